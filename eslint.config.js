@@ -1,0 +1,36 @@
+import vue from 'eslint-plugin-vue'
+import ts from 'typescript-eslint'
+import prettier from 'eslint-config-prettier'
+
+export default ts.config(
+  { ignores: ['dist', 'node_modules', 'android', 'ios', 'tests/shots'] },
+  ...ts.configs.recommended,
+  ...vue.configs['flat/recommended'],
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  {
+    rules: {
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@typescript-eslint/consistent-type-imports': 'error',
+      eqeqeq: ['error', 'smart'],
+      'no-implied-eval': 'error',
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      'vue/block-lang': ['error', { script: { lang: 'ts' } }],
+      'vue/component-api-style': ['error', ['script-setup']],
+      'vue/no-v-html': 'error',
+    },
+  },
+  // Only the platform layer talks to the phone's plugins, so that everything else runs in a browser and in tests.
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/core/platform/**', 'src/data/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ group: ['@capacitor/*', '@capacitor-community/*'], message: 'Use src/core/platform.' }] },
+      ],
+    },
+  },
+  { files: ['**/*.{js,mjs}'], languageOptions: { globals: { process: 'readonly', console: 'readonly' } } },
+  prettier,
+)

@@ -1,0 +1,19 @@
+// One Chromium for all people of a test file; each person has a profile of their own.
+import { existsSync } from 'node:fs'
+import { chromium, type Browser } from 'playwright-core'
+import { afterAll } from 'vitest'
+
+let browser: Promise<Browser> | null = null
+
+export function openBrowser(): Promise<Browser> {
+  browser ??= chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? ['/usr/bin/chromium'].find((file) => existsSync(file)),
+    args: ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-quic'],
+  })
+  return browser
+}
+
+afterAll(async () => {
+  await (await browser)?.close()
+  browser = null
+})
