@@ -1,0 +1,39 @@
+// Previews of web addresses. Nothing is fetched: a few pages are known, the others are named after their address.
+import { mediaAddress } from './media'
+import type { World } from './world'
+
+interface Page {
+  title: string
+  description: string
+  /** Media id of a seeded picture. */
+  picture?: string
+}
+
+const pages: Record<string, Page> = {
+  'https://azyory.example/braslav': {
+    title: 'Браслаўскія азёры: маршрут на два дні',
+    description: 'Трыццаць азёр, дзве вышкі і адна вельмі добрая кавярня ля прыстані.',
+    picture: 'photo-lake',
+  },
+  'https://quietdesk.example/notes/small-type': {
+    title: 'Small type, big trouble',
+    description: 'Why 11 px looked fine on your screen and nowhere else.',
+  },
+}
+
+// Far away and always the same, so that the picture's address is too and browsers keep it.
+const never = Date.UTC(2100, 0)
+
+export function previewOf(world: World, address: string) {
+  if (!/^https?:/.test(address) || !URL.canParse(address)) return null
+  const url = new URL(address)
+  const known = pages[address]
+  const lastName = url.pathname.split('/').findLast((name) => name !== '') ?? ''
+  return {
+    url: address,
+    domain: url.hostname,
+    title: known?.title ?? (decodeURIComponent(lastName).replace(/[-_]+/g, ' ') || url.hostname),
+    description: known?.description ?? '',
+    image: known?.picture && mediaAddress(world, known.picture, never),
+  }
+}

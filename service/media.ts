@@ -1,0 +1,108 @@
+// Uploads, the short-lived addresses they are read from, and the files themselves.
+import { createHmac, randomUUID } from 'node:crypto'
+import { imageSize } from './imageSize'
+import { Answer, open, Refusal, signedIn, text } from './router'
+import type { World } from './world'
+
+export interface Media {
+  id: string
+  ownerId: string
+  fileName: string
+  mimeType: string
+  width?: number
+  height?: number
+  /** Seeded pictures are drawn when somebody first looks at them. */
+  read(): Buffer
+}
+
+const key = 'only for playing on this machine'
+const signature = (id: string, expires: number) =>
+  createHmac('sha256', key).update(`${id}:${expires}`).digest('base64url')
+
+/** Address that answers the file until it expires (milliseconds since the epoch). */
+export const mediaAddress = (world: World, id: string, expires: number) =>
+  `${world.origin}/api/v1/media/file/${encodeURIComponent(id)}?expires=${expires}&signature=${signature(id, expires)}`
+
+const kindOf = (mimeType: string) => /^(image|video|audio)\//.exec(mimeType)?.[1] ?? 'file'
+
+function find(world: World, id: string): Media {
+  const media = world.media.get(id)
+  if (!media) throw new Refusal(404, 'media_not_found')
+  return media
+}
+
+/** The part that a player asks for; without a range the whole file. */
+function part(bytes: Buffer, range: string | undefined) {
+  const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (from === '' && to === '') return null
+  const start = from === '' ? Math.max(0, bytes.length - Number(to)) : Number(from)
+  const end = from === '' || to === '' ? bytes.length - 1 : Math.min(Number(to), bytes.length - 1)
+  if (start > end) throw new Refusal(416, 'range_not_satisfiable')
+  return { start, end }
+}
+
+/** The file as an answer, also for players that ask for a part of it. */
+export function fileAnswer(media: Media, range: string | undefined): Answer {
+  const bytes = media.read()
+  const headers = {
+    'Content-Type': media.mimeType,
+    'Accept-Ranges': 'bytes',
+    'Cache-Control': 'private, max-age=3600',
+    // Somebody's upload must not run as a page of this origin.
+    'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+    'X-Content-Type-Options': 'nosniff',
+  }
+  const wanted = part(bytes, range)
+  if (!wanted) return new Answer(200, bytes, headers)
+  return new Answer(206, bytes.subarray(wanted.start, wanted.end + 1), {
+    ...headers,
+    'Content-Range': `bytes ${wanted.start}-${wanted.end}/${bytes.length}`,
+  })
+}
+
+export const mediaRoutes = [
+  signedIn('POST /v1/media/upload', async ({ world, me, body }) => {
+    const { file } = body
+    if (!(file instanceof File)) throw new Refusal(400, 'no_file')
+    const bytes = Buffer.from(await file.arrayBuffer())
+    const mimeType = file.type || 'application/octet-stream'
+    const size = imageSize(bytes)
+    const media: Media = {
+      id: randomUUID(),
+      ownerId: me.id,
+      fileName: file.name,
+      mimeType,
+      ...size,
+      read: () => bytes,
+    }
+    world.media.set(media.id, media)
+    return {
+      media_id: media.id,
+      media_type: kindOf(mimeType),
+      mime_type: mimeType,
+      file_size: bytes.length,
+      ...size,
+      has_thumbnail: size !== null,
+    }
+  }),
+  signedIn('POST /v1/media/sign', ({ world, body }) => {
+    const media = find(world, text(body.media_id))
+    if (body.thumbnail === true && kindOf(media.mimeType) !== 'image') throw new Refusal(404, 'no_thumbnail')
+    const expires = Date.now() + Number(body.expires_in_seconds ?? 3600) * 1000
+    return {
+      access_url: mediaAddress(world, media.id, expires),
+      expires_at: Math.floor(expires / 1000),
+      mime_type: media.mimeType,
+    }
+  }),
+  open('GET /v1/media/file/:id', ({ world, params, query, request }) => {
+    const expires = Number(query.get('expires'))
+    if (query.get('signature') !== signature(params.id, expires) || expires < Date.now())
+      throw new Refusal(403, 'address_expired')
+    return fileAnswer(find(world, params.id), request.headers.range)
+  }),
+  signedIn('DELETE /v1/media/file/:id', ({ world, params, me }) => {
+    if (find(world, params.id).ownerId !== me.id) throw new Refusal(403, 'not_yours')
+    world.media.delete(params.id)
+  }),
+]

@@ -1,0 +1,61 @@
+// The sockets: tickets, who is online, and telling people what happened.
+import { randomUUID } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import { signedIn, texts } from './router'
+import type { Conversation, Person, World } from './world'
+
+export const isOnline = (world: World, personId: string) => (world.sockets.get(personId)?.size ?? 0) > 0
+
+export function tell(world: World, personId: string, event: string, data: object = {}) {
+  const frame = JSON.stringify({ event, data })
+  for (const socket of world.sockets.get(personId) ?? []) socket.send(frame)
+}
+
+export function tellMembers(world: World, conversation: Conversation, event: string, data: object) {
+  const about = { conversation_id: conversation.id, ...data }
+  for (const id of conversation.members.keys()) tell(world, id, event, about)
+}
+
+/** Everybody who has a conversation with this person. */
+function acquaintances(world: World, personId: string): Set<string> {
+  const found = new Set<string>()
+  for (const { members } of world.conversations.values())
+    if (members.has(personId)) for (const id of members.keys()) found.add(id)
+  found.delete(personId)
+  return found
+}
+
+export function openSocket(world: World, person: Person, socket: WebSocket) {
+  const sockets = world.sockets.get(person.id) ?? new Set()
+  world.sockets.set(person.id, sockets.add(socket))
+  if (sockets.size === 1)
+    for (const id of acquaintances(world, person.id))
+      tell(world, id, 'chat.user.online', { user_id: person.id })
+
+  socket.on('close', () => {
+    sockets.delete(socket)
+    // After a reset the old sockets say nothing about who is here.
+    if (sockets.size > 0 || world.sockets.get(person.id) !== sockets) return
+    person.lastSeenAt = Date.now()
+    const data = { user_id: person.id, last_seen_at: new Date(person.lastSeenAt).toISOString() }
+    for (const id of acquaintances(world, person.id)) tell(world, id, 'chat.user.offline', data)
+  })
+}
+
+export const realtimeRoutes = [
+  signedIn('POST /v1/chat/ws-ticket', ({ world, me }) => {
+    const ticket = randomUUID()
+    world.tickets.set(ticket, me.id)
+    return { ticket }
+  }),
+  signedIn('POST /v1/chat/users/presence', ({ world, body }) => ({
+    data: texts(body.user_ids)
+      .map((id) => world.people.get(id))
+      .filter((person) => person !== undefined)
+      .map((person) => ({
+        user_id: person.id,
+        is_online: isOnline(world, person.id),
+        last_seen_at: new Date(person.lastSeenAt).toISOString(),
+      })),
+  })),
+]

@@ -1,0 +1,62 @@
+// Access and refresh tokens, both shaped as a JWT. They are signed and carry all they say, so people stay signed in
+// when the server starts again; only the spent refresh tokens are remembered.
+import { createHmac, randomUUID } from 'node:crypto'
+import { switchFor } from './switches'
+import type { Person, World } from './world'
+
+const key = 'only for playing on this machine'
+const accessSeconds = 15 * 60
+const refreshSeconds = 30 * 24 * 60 * 60
+
+interface Claims {
+  sub: string
+  use: 'access' | 'refresh'
+  jti: string
+  iat: number
+  exp: number
+}
+
+const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
+const sign = (content: string) => createHmac('sha256', key).update(content).digest('base64url')
+
+function issue(person: Person, use: Claims['use'], seconds: number): string {
+  const now = Date.now() / 1000
+  const claims: Claims = { sub: person.id, use, jti: randomUUID(), iat: now, exp: Math.floor(now + seconds) }
+  const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
+  return `${content}.${sign(content)}`
+}
+
+function read(token: string, use: Claims['use']): Claims | null {
+  const [header = '', claims = '', signature] = token.split('.')
+  if (signature !== sign(`${header}.${claims}`)) return null
+  const found = JSON.parse(Buffer.from(claims, 'base64url').toString()) as Claims
+  return found.use === use && found.exp * 1000 > Date.now() ? found : null
+}
+
+export function issueTokens(world: World, person: Person) {
+  const seconds = switchFor(world.switches.accessSeconds, person.id) ?? accessSeconds
+  return {
+    access_token: issue(person, 'access', seconds),
+    refresh_token: issue(person, 'refresh', refreshSeconds),
+  }
+}
+
+export function personOfAccessToken(world: World, token: string): Person | null {
+  const claims = read(token, 'access')
+  if (!claims || claims.iat < (switchFor(world.switches.refusedBefore, claims.sub) ?? 0)) return null
+  return world.people.get(claims.sub) ?? null
+}
+
+/** Who a refresh token belongs to, without using it up. */
+export function personOfRefreshToken(world: World, token: string): Person | null {
+  const claims = read(token, 'refresh')
+  return claims && !world.spentTokens.has(claims.jti) ? (world.people.get(claims.sub) ?? null) : null
+}
+
+/** Uses a refresh token up: the second time it belongs to nobody. */
+export function spendRefreshToken(world: World, token: string): Person | null {
+  const person = personOfRefreshToken(world, token)
+  const claims = person && read(token, 'refresh')
+  if (claims) world.spentTokens.add(claims.jti)
+  return person
+}

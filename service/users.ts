@@ -1,0 +1,92 @@
+// The own account and other people's profiles.
+import { phoneOfCheck } from './auth'
+import { Refusal, signedIn, text, texts } from './router'
+import { personFor } from './views'
+import { personByNickname, visibilityFields, type Person, type Visibility, type World } from './world'
+
+const isVisibility = (value: unknown): value is Visibility =>
+  value === 'everyone' || value === 'friends' || value === 'nobody'
+
+const ownRecord = (me: Person) => ({
+  id: me.id,
+  first_name: me.firstName,
+  last_name: me.lastName,
+  nickname: me.nickname,
+  phone: me.phone,
+  email: me.email,
+  invite_code: me.inviteCode,
+  avatar_media_id: me.avatar,
+  has_password: me.password !== '',
+  profile_completed: me.completed,
+  ...Object.fromEntries(visibilityFields.map((field) => [`${field}_visibility`, me.visibility[field]])),
+})
+
+function setNickname(world: World, me: Person, nickname: string) {
+  if (!/^[\w-]{3,32}$/.test(nickname)) throw new Refusal(400, 'invalid_nickname')
+  const holder = personByNickname(world, nickname)
+  if (holder && holder !== me) throw new Refusal(409, 'nickname_taken')
+  me.nickname = nickname
+}
+
+export const userRoutes = [
+  signedIn('GET /v1/users/me', ({ me }) => ownRecord(me)),
+  signedIn('PATCH /v1/users/me', ({ world, me, body }) => {
+    if (body.nickname !== undefined) setNickname(world, me, text(body.nickname).trim())
+    if (body.first_name !== undefined) me.firstName = text(body.first_name)
+    if (body.last_name !== undefined) me.lastName = text(body.last_name)
+    if (body.email !== undefined) me.email = text(body.email)
+    if (body.avatar_media_id !== undefined) me.avatar = text(body.avatar_media_id) || null
+    for (const field of visibilityFields) {
+      const value = body[`${field}_visibility`]
+      if (isVisibility(value)) me.visibility[field] = value
+    }
+    me.completed = me.nickname !== ''
+    return ownRecord(me)
+  }),
+  signedIn('DELETE /v1/users/me', ({ world, me }) => {
+    world.people.delete(me.id)
+  }),
+  signedIn('PUT /v1/users/me/password', ({ me, body }) => {
+    const next = text(body.new_password)
+    if (me.password !== '' && body.current_password !== me.password) throw new Refusal(403, 'wrong_password')
+    if (next.length < 6) throw new Refusal(400, 'password_too_short')
+    me.password = next
+  }),
+  signedIn('POST /v1/users/me/phone', ({ world, me, body }) => {
+    me.phone = phoneOfCheck(world, text(body.check_id))
+    return { phone: me.phone }
+  }),
+  signedIn('POST /v1/users/device-token', ({ me, body }) => {
+    me.devices.set(text(body.token), text(body.platform))
+  }),
+  signedIn('DELETE /v1/users/device-token', ({ me, body }) => {
+    me.devices.delete(text(body.token))
+  }),
+
+  signedIn('GET /v1/users/:id/profile', ({ world, me, params }) => {
+    const person = world.people.get(params.id)
+    if (!person) throw new Refusal(404, 'user_not_found')
+    if (person.blocked.has(me.id)) throw new Refusal(403, 'blocked')
+    return { data: personFor(world, person, me) }
+  }),
+  signedIn('POST /v1/users/profiles', ({ world, me, body }) => ({
+    data: texts(body.user_ids)
+      .map((id) => world.people.get(id))
+      .filter((person) => person !== undefined)
+      .map((person) => personFor(world, person, me)),
+  })),
+
+  signedIn('GET /v1/steam/me', ({ me }) => ({
+    link: null,
+    profile_visibility: me.steam.profile,
+    games_visibility: me.steam.games,
+    showcase_visibility: me.steam.showcase,
+  })),
+  signedIn('PUT /v1/steam/visibility', ({ me, body }) => {
+    const { field, visibility } = body
+    if (field !== 'profile' && field !== 'games' && field !== 'showcase')
+      throw new Refusal(400, 'invalid_field')
+    if (!isVisibility(visibility)) throw new Refusal(400, 'invalid_visibility')
+    me.steam[field] = visibility
+  }),
+]

@@ -1,0 +1,223 @@
+// People, conversations and messages as one person sees them: this is what goes over the wire.
+import { isOnline } from './realtime'
+import {
+  findMessage,
+  type Attachment,
+  type Conversation,
+  type Member,
+  type Message,
+  type Person,
+  type VisibilityField,
+  type World,
+} from './world'
+
+/** Stands in place of a name that the viewer may not see; the client knows it. */
+const hiddenName = 'Пользователь скрыт'
+
+const iso = (time: number) => new Date(time).toISOString()
+
+export const isFriend = (one: Person, other: Person) =>
+  one.contacts.has(other.id) && other.contacts.has(one.id)
+
+export function relationship(world: World, me: Person, other: Person) {
+  if (isFriend(me, other)) return 'mutual'
+  if (world.contactRequests.some(({ from, to }) => from === me.id && to === other.id))
+    return 'request_outgoing'
+  if (world.contactRequests.some(({ from, to }) => from === other.id && to === me.id))
+    return 'request_incoming'
+  if (me.contacts.has(other.id)) return 'added'
+  return other.contacts.has(me.id) ? 'incoming_added' : 'none'
+}
+
+export function maySee(field: VisibilityField, person: Person, viewer: Person): boolean {
+  const rule = person.visibility[field]
+  return person === viewer || rule === 'everyone' || (rule === 'friends' && isFriend(person, viewer))
+}
+
+export function nameFor(world: World, personId: string, viewer: Person): string {
+  const person = world.people.get(personId)
+  if (!person) return ''
+  if (!maySee('name', person, viewer)) return hiddenName
+  return `${person.firstName} ${person.lastName}`.trim() || person.nickname
+}
+
+export function personFor(world: World, person: Person, viewer: Person) {
+  const named = maySee('name', person, viewer)
+  return {
+    id: person.id,
+    first_name: named ? person.firstName : '',
+    last_name: named ? person.lastName : '',
+    nickname: maySee('nickname', person, viewer) ? person.nickname : '',
+    phone: maySee('phone', person, viewer) ? person.phone : '',
+    avatar_media_id: maySee('avatar', person, viewer) ? person.avatar : null,
+    is_online: isOnline(world, person.id),
+    last_seen_at: iso(person.lastSeenAt),
+    is_bot: false,
+    is_friend: isFriend(person, viewer),
+    is_self: person === viewer,
+    relationship: relationship(world, viewer, person),
+    profile_visibility: person.visibility.profile,
+    profile_accessible: maySee('profile', person, viewer),
+    steam: null,
+  }
+}
+
+function attachmentFor(world: World, attachment: Attachment) {
+  const media = world.media.get(attachment.mediaId)
+  return {
+    id: attachment.id,
+    media_id: attachment.mediaId,
+    type: attachment.type,
+    file_name: attachment.fileName,
+    file_size: media?.read().length ?? 0,
+    mime_type: media?.mimeType ?? '',
+    width: attachment.width,
+    height: attachment.height,
+    duration_seconds: attachment.seconds,
+    thumbnail_media_id: attachment.thumbnailId,
+  }
+}
+
+export const reactionsFor = (message: Message, viewer: Person) =>
+  [...(message.reactions ?? [])].map(([emoji, people]) => ({
+    emoji,
+    count: people.length,
+    user_ids: people,
+    self: people.includes(viewer.id),
+  }))
+
+export const isVisibleTo = (message: Message, conversation: Conversation, viewer: Person) =>
+  message.id > (conversation.members.get(viewer.id)?.clearedUpTo ?? 0) && !message.deletedFor?.has(viewer.id)
+
+function replyFor(world: World, conversation: Conversation, message: Message, viewer: Person) {
+  if (!message.replyTo) return null
+  const original = findMessage(conversation, message.replyTo)
+  if (!original) return { id: message.replyTo, deleted: true, quote: message.quote }
+  const attachment = original.attachments?.[0]
+  return {
+    id: original.id,
+    sender_id: original.senderId,
+    user_name: nameFor(world, original.senderId, viewer),
+    body: original.body,
+    has_attachments: attachment !== undefined,
+    attachment_type: attachment && original.type,
+    attachment_thumbnail: attachment?.thumbnailId ?? attachment?.mediaId,
+    quote: message.quote,
+    quote_stale: message.quote !== undefined && !original.body.includes(message.quote),
+    deleted: false,
+  }
+}
+
+export const commentsOf = (conversation: Conversation, message: Message) => ({
+  conversation_id: conversation.id,
+  message_id: message.id,
+  count: conversation.messages.filter(({ threadRoot }) => threadRoot === message.id).length,
+  views: [...conversation.members.values()].filter(({ readUpTo }) => readUpTo >= message.id).length,
+})
+
+const isReadBy = (conversation: Conversation, personId: string, message: Message) =>
+  (conversation.members.get(personId)?.readUpTo ?? 0) >= message.id
+
+export function messageFor(world: World, conversation: Conversation, message: Message, viewer: Person) {
+  const attachments = message.attachments?.map((attachment) => attachmentFor(world, attachment)) ?? []
+  const [first] = attachments
+  const readByOthers = [...conversation.members.keys()].some(
+    (id) => id !== message.senderId && isReadBy(conversation, id, message),
+  )
+  return {
+    id: message.id,
+    conversation_id: message.conversationId,
+    sender_id: message.senderId,
+    user_id: message.senderId,
+    user: { id: message.senderId, name: nameFor(world, message.senderId, viewer) },
+    type: message.type,
+    body: message.body,
+    created_at: iso(message.createdAt),
+    client_message_id: message.clientId,
+    is_edited: message.edited === true,
+    is_forwarded: message.forwardedFrom !== undefined,
+    forwarded_from_id: message.forwardedFrom,
+    forwarded_from_name: message.forwardedFrom && nameFor(world, message.forwardedFrom, viewer),
+    // Clients take this for the state of an own message when its echo comes first.
+    is_read: message.senderId === viewer.id ? readByOthers : isReadBy(conversation, viewer.id, message),
+    read_by_others: readByOthers,
+    is_listened: message.listened === true,
+    reply_to: replyFor(world, conversation, message, viewer),
+    attachments,
+    has_media: first !== undefined,
+    is_video_circle: message.type === 'video_circle',
+    mime_type: first?.mime_type,
+    media_size: first?.file_size,
+    duration_seconds: message.seconds,
+    waveform_peaks: message.peaks,
+    transcript: message.transcript,
+    reactions: reactionsFor(message, viewer),
+    link_preview: message.linkPreview ?? null,
+    post_share: message.postId ? { postId: message.postId } : null,
+    mentions: message.mentions?.map((mention) => ({
+      ...mention,
+      label: message.body.slice(mention.offset, mention.offset + mention.length),
+    })),
+    comments: conversation.type === 'community' ? commentsOf(conversation, message) : undefined,
+    thread_root_id: message.threadRoot,
+    pinned_at: message.pinned ? iso(message.pinned.at) : null,
+    pinned_by: message.pinned?.by ?? null,
+  }
+}
+
+function unreadFor(conversation: Conversation, member: Member, viewer: Person): number {
+  let count = 0
+  for (let index = conversation.messages.length - 1; index >= 0; index -= 1) {
+    const message = conversation.messages[index]!
+    if (message.id <= member.readUpTo) break
+    if (message.senderId !== viewer.id && isVisibleTo(message, conversation, viewer)) count += 1
+  }
+  return count
+}
+
+function lastReactionFor(world: World, conversation: Conversation, member: Member, viewer: Person) {
+  const message = member.reaction && findMessage(conversation, member.reaction.messageId)
+  if (!member.reaction || !message) return null
+  return {
+    emoji: member.reaction.emoji,
+    user_id: member.reaction.by,
+    user_name: nameFor(world, member.reaction.by, viewer),
+    message_id: message.id,
+    message_kind: message.type,
+    message_preview: message.body.slice(0, 100),
+    created_at: iso(member.reaction.at),
+  }
+}
+
+export function conversationFor(world: World, conversation: Conversation, viewer: Person) {
+  const member = conversation.members.get(viewer.id)
+  const peerId =
+    conversation.type === 'direct'
+      ? [...conversation.members.keys()].find((id) => id !== viewer.id)
+      : undefined
+  const peer = world.people.get(peerId ?? '')
+  const last = conversation.messages.findLast((message) => isVisibleTo(message, conversation, viewer))
+  return {
+    id: conversation.id,
+    type: conversation.type,
+    name: peerId ? nameFor(world, peerId, viewer) : conversation.name,
+    created_by: conversation.createdBy,
+    created_at: iso(conversation.createdAt),
+    participants: [...conversation.members.keys()]
+      .filter((id) => id !== viewer.id)
+      .map((id) => ({ id, name: nameFor(world, id, viewer) })),
+    peer_user_id: peerId,
+    peer_deleted: peerId !== undefined && !peer,
+    peer_is_bot: false,
+    peer_blocked: peer?.blocked.has(viewer.id) ?? false,
+    i_blocked: peerId !== undefined && viewer.blocked.has(peerId),
+    avatar_media_id: peer ? (maySee('avatar', peer, viewer) ? peer.avatar : null) : conversation.avatar,
+    unread_count: member ? unreadFor(conversation, member, viewer) : 0,
+    is_pinned: member?.pinOrder != null,
+    pin_order: member?.pinOrder ?? null,
+    last_message_at: iso(last?.createdAt ?? conversation.createdAt),
+    last_message: last ? messageFor(world, conversation, last, viewer) : null,
+    last_reaction: member ? lastReactionFor(world, conversation, member, viewer) : null,
+    history_revision: conversation.revision,
+  }
+}

@@ -1,0 +1,260 @@
+// Everything that the service remembers, in memory.
+import type { WebSocket } from 'ws'
+import type { Media } from './media'
+import type { Switches } from './switches'
+
+export type Visibility = 'everyone' | 'friends' | 'nobody'
+
+export const visibilityFields = [
+  'profile',
+  'name',
+  'nickname',
+  'phone',
+  'avatar',
+  'cover',
+  'call',
+  'dm',
+] as const
+export type VisibilityField = (typeof visibilityFields)[number]
+
+export interface Passkey {
+  id: string
+  name: string
+  createdAt: number
+}
+
+export interface Person {
+  id: string
+  nickname: string
+  password: string
+  firstName: string
+  lastName: string
+  phone: string
+  email: string
+  inviteCode: string
+  /** Media id of the picture. */
+  avatar: string | null
+  completed: boolean
+  visibility: Record<VisibilityField, Visibility>
+  steam: Record<'profile' | 'games' | 'showcase', Visibility>
+  passkeys: Passkey[]
+  devices: Map<string, string>
+  lastSeenAt: number
+  /** People this person has added; two who added each other are friends. */
+  contacts: Set<string>
+  blocked: Set<string>
+  /** Own names for other people, by their id. */
+  aliases: Map<string, string>
+}
+
+export interface PhoneCheck {
+  id: string
+  phone: string
+  state: 'calling' | 'received' | 'expired'
+  startedAt: number
+}
+
+export interface ContactRequest {
+  id: number
+  from: string
+  to: string
+}
+
+export interface Attachment {
+  id: number
+  mediaId: string
+  type: string
+  fileName: string
+  width?: number
+  height?: number
+  seconds?: number
+  thumbnailId?: string
+}
+
+export interface Message {
+  id: number
+  conversationId: number
+  senderId: string
+  type: string
+  body: string
+  createdAt: number
+  clientId?: string
+  attachments?: Attachment[]
+  replyTo?: number
+  quote?: string
+  linkPreview?: Record<string, unknown> | null
+  mentions?: { user_id: string; offset: number; length: number }[]
+  postId?: string
+  forwardedFrom?: string
+  seconds?: number
+  peaks?: string
+  /** What is said in a voice note; becomes the transcript when somebody asks for it. */
+  spoken?: string
+  transcript?: string
+  listened?: boolean
+  edited?: boolean
+  pinned?: { at: number; by: string }
+  /** The post whose comments this message belongs to. */
+  threadRoot?: number
+  /** Who reacted, by emoji. */
+  reactions?: Map<string, string[]>
+  deletedFor?: Set<string>
+}
+
+export interface Reaction {
+  emoji: string
+  by: string
+  messageId: number
+  at: number
+}
+
+export interface PhoneCall {
+  /** What both sides hear of it. */
+  signal: {
+    call_id: string
+    caller_id: string
+    callee_id: string
+    type: string
+    room_name: string
+    caller_name: string
+    participants: string[]
+  }
+  /** Ends the call when nobody answers. */
+  ringing: NodeJS.Timeout
+}
+
+/** What a conversation is to one of its members. */
+export interface Member {
+  role: 'owner' | 'admin' | 'member'
+  readUpTo: number
+  clearedUpTo: number
+  /** Deleted "for me": out of the list until somebody writes again. */
+  hidden: boolean
+  pinOrder: number | null
+  muted: boolean
+  /** The newest reaction to one of this member's messages, until the chat is read. */
+  reaction: Reaction | null
+}
+
+export interface Conversation {
+  id: number
+  type: 'direct' | 'group' | 'community'
+  name: string
+  avatar: string | null
+  isPublic: boolean
+  createdAt: number
+  createdBy: string
+  adminPermissions: number
+  /** Rises with every change of the history, reading included. */
+  revision: number
+  members: Map<string, Member>
+  /** By rising id. */
+  messages: Message[]
+}
+
+export interface World {
+  /** Scheme and host by which the browser reaches the service; the start of every address in an answer. */
+  origin: string
+  people: Map<string, Person>
+  contactRequests: ContactRequest[]
+  conversations: Map<number, Conversation>
+  /** Messages by sender and client id: the second post of the same message finds the first. */
+  sent: Map<string, Message>
+  media: Map<string, Media>
+  lastId: number
+  /** Refresh tokens that were exchanged or given back; each works once. */
+  spentTokens: Set<string>
+  phoneChecks: Map<string, PhoneCheck>
+  /** Challenge handed out, by session id or by the id of the person who adds a passkey. */
+  passkeyChallenges: Map<string, string>
+  /** Person id by ticket for the socket. */
+  tickets: Map<string, string>
+  sockets: Map<string, Set<WebSocket>>
+  calls: Map<string, PhoneCall>
+  switches: Switches
+}
+
+export function newPerson(fields: Pick<Person, 'id' | 'nickname' | 'password' | 'phone'>): Person {
+  return {
+    firstName: '',
+    lastName: '',
+    email: '',
+    inviteCode: fields.id.slice(-9).toUpperCase(),
+    avatar: null,
+    completed: false,
+    visibility: {
+      profile: 'everyone',
+      name: 'everyone',
+      nickname: 'everyone',
+      phone: 'friends',
+      avatar: 'everyone',
+      cover: 'everyone',
+      call: 'everyone',
+      dm: 'everyone',
+    },
+    steam: { profile: 'friends', games: 'friends', showcase: 'friends' },
+    passkeys: [],
+    devices: new Map(),
+    lastSeenAt: Date.now(),
+    contacts: new Set(),
+    blocked: new Set(),
+    aliases: new Map(),
+    ...fields,
+  }
+}
+
+export const newMember = (role: Member['role'] = 'member'): Member => ({
+  role,
+  readUpTo: 0,
+  clearedUpTo: 0,
+  hidden: false,
+  pinOrder: null,
+  muted: false,
+  reaction: null,
+})
+
+export function addConversation(
+  world: World,
+  fields: Pick<Conversation, 'type' | 'createdBy' | 'members'> & Partial<Conversation>,
+): Conversation {
+  const conversation: Conversation = {
+    id: nextId(world),
+    name: '',
+    avatar: null,
+    isPublic: false,
+    createdAt: Date.now(),
+    adminPermissions: 60, // remove people, manage messages, rename, clear the history
+    // Starts at the clock, so that a browser which remembers an earlier run sees that its copy is old.
+    revision: Math.floor(Date.now() / 1000),
+    messages: [],
+    ...fields,
+  }
+  world.conversations.set(conversation.id, conversation)
+  return conversation
+}
+
+/** Ids of conversations, messages and requests: they only rise. */
+export const nextId = (world: World) => (world.lastId += 1)
+
+export const personByNickname = (world: World, nickname: string) =>
+  [...world.people.values()].find((person) => person.nickname.toLowerCase() === nickname.trim().toLowerCase())
+
+export const personByPhone = (world: World, phone: string) =>
+  [...world.people.values()].find((person) => person.phone !== '' && person.phone === phone)
+
+/** Where in a list by rising id the first item stands whose id is not below the given one. */
+export function indexFrom(items: { id: number }[], id: number): number {
+  let low = 0
+  let high = items.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (items[middle]!.id < id) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+export function findMessage(conversation: Conversation, id: number): Message | undefined {
+  const found = conversation.messages[indexFrom(conversation.messages, id)]
+  return found?.id === id ? found : undefined
+}
