@@ -1,0 +1,52 @@
+import type { callsRu } from './calls.ru'
+import type { Translation } from './shape'
+
+export const callsBe: Translation<typeof callsRu> = {
+  calls: {
+    overlay: {
+      calling: 'Звонім…',
+      incomingAudio: 'Уваходны званок…',
+      incomingVideo: 'Уваходны відэазванок…',
+      connecting: 'Злучаем…',
+      answer: 'Адказаць',
+      answerAudio: 'Толькі гук',
+      answerVideo: 'Відэа',
+      reject: 'Адхіліць',
+      hangUp: 'Завяршыць званок',
+      dismiss: 'Закрыць',
+      cut: 'вы',
+      peerVideo: 'Відэа суразмоўцы',
+      micOff: 'Уключыць мікрафон',
+      micOn: 'Выключыць мікрафон',
+      cameraOff: 'Уключыць камеру',
+      cameraOn: 'Выключыць камеру',
+      speaker: 'Гучная сувязь',
+      flipCamera: 'Пераключыць камеру',
+      showControls: 'Паказаць кнопкі',
+      duration: 'Працягласць: {duration}',
+      endReasons: {
+        completed: 'Званок завершаны',
+        cancelled: 'Званок скасаваны',
+        declined: 'Суразмоўца адхіліў званок',
+        declinedByMe: 'Вы адхілілі званок',
+        missed: 'Прапушчаны званок',
+        busy: 'Суразмоўца заняты',
+        timeout: 'Суразмоўца не адказаў',
+        notAllowed: 'Карыстальнік забараніў званкі',
+        error: 'Званок сарваўся',
+      },
+    },
+    list: {
+      title: 'Званкі',
+      empty: 'Званкоў пакуль няма',
+      incoming: 'Уваходны',
+      outgoing: 'Выходны',
+      missed: 'Прапушчаны',
+      audio: 'Аўдыязванок',
+      video: 'Відэазванок',
+      loadError: 'Не ўдалося загрузіць званкі',
+      back: 'Назад',
+      callBack: 'Перазваніць',
+    },
+  },
+}

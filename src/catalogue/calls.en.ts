@@ -1,0 +1,52 @@
+import type { callsRu } from './calls.ru'
+import type { Translation } from './shape'
+
+export const callsEn: Translation<typeof callsRu> = {
+  calls: {
+    overlay: {
+      calling: 'Calling…',
+      incomingAudio: 'Incoming call…',
+      incomingVideo: 'Incoming video call…',
+      connecting: 'Connecting…',
+      answer: 'Answer',
+      answerAudio: 'Audio only',
+      answerVideo: 'Video',
+      reject: 'Decline',
+      hangUp: 'End call',
+      dismiss: 'Close',
+      cut: 'you',
+      peerVideo: "Contact's video",
+      micOff: 'Unmute',
+      micOn: 'Mute',
+      cameraOff: 'Turn camera on',
+      cameraOn: 'Turn camera off',
+      speaker: 'Speaker',
+      flipCamera: 'Flip camera',
+      showControls: 'Show controls',
+      duration: 'Duration: {duration}',
+      endReasons: {
+        completed: 'Call ended',
+        cancelled: 'Call cancelled',
+        declined: 'Contact declined the call',
+        declinedByMe: 'You declined the call',
+        missed: 'Missed call',
+        busy: 'Contact is busy',
+        timeout: 'Contact did not answer',
+        notAllowed: 'This user does not accept calls',
+        error: 'Call failed',
+      },
+    },
+    list: {
+      title: 'Calls',
+      empty: 'No calls yet',
+      incoming: 'Incoming',
+      outgoing: 'Outgoing',
+      missed: 'Missed',
+      audio: 'Audio call',
+      video: 'Video call',
+      loadError: 'Failed to load calls',
+      back: 'Back',
+      callBack: 'Call back',
+    },
+  },
+}
