@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp, defineComponent, h, ref, type App, type Ref } from 'vue'
+import { createRouter, createWebHistory, RouterView, type Router } from 'vue-router'
+import { hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
+
+let app: App
+let router: Router
+let menu: Ref<boolean>
+let sheet: Ref<boolean>
+const guard = vi.fn()
+
+const Chats = defineComponent(() => {
+  menu = ref(false)
+  sheet = ref(false)
+  for (const open of [menu, sheet]) useHistoryBackClose(open, () => (open.value = false))
+  return () => h('p', 'Chats')
+})
+const Profile = defineComponent(() => () => h('p', 'Profile'))
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 30))
+const look = () => ({
+  path: location.pathname,
+  page: document.body.textContent,
+  menu: menu.value,
+  sheet: sheet.value,
+})
+
+beforeEach(async () => {
+  history.replaceState(null, '', '/chats')
+  // As in a real browser, a step takes a moment.
+  const go = history.go.bind(history)
+  vi.spyOn(history, 'go').mockImplementation((steps) => void setTimeout(go, 10, steps))
+  router = createRouter({
+    history: createWebHistory(),
+    routes: [
+      { path: '/chats', component: Chats },
+      { path: '/profile', component: Profile },
+    ],
+  })
+  keepOverlayStepsFrom(router)
+  app = createApp({ render: () => h(RouterView) })
+  app.use(router).mount(document.body.appendChild(document.createElement('div')))
+  await router.isReady()
+  guard.mockClear()
+  router.beforeEach(guard)
+})
+
+afterEach(() => {
+  app.unmount()
+  router.options.history.destroy()
+  document.body.replaceChildren()
+})
+
+it('closes one overlay with each Back, the upper one first, and leaves the page alone', async () => {
+  menu.value = true
+  await settled()
+  sheet.value = true
+  await settled()
+  history.back()
+  await settled()
+  expect(look()).toEqual({ path: '/chats', page: 'Chats', menu: true, sheet: false })
+  history.back()
+  await settled()
+  expect(look()).toEqual({ path: '/chats', page: 'Chats', menu: false, sheet: false })
+  expect(hasOpenOverlays()).toBe(false)
+  expect(guard).not.toHaveBeenCalled()
+})
+
+it('closes the menu and goes to a page in one tap, and Back returns at once', async () => {
+  menu.value = true
+  await settled()
+  menu.value = false
+  void router.push('/profile')
+  await settled()
+  expect(look()).toMatchObject({ path: '/profile', page: 'Profile' })
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
+})
+
+it('keeps a sheet open that takes over from a menu, also while the menu still steps back', async () => {
+  menu.value = true
+  await settled()
+  menu.value = false
+  await vi.waitFor(() => expect(history.go).toHaveBeenCalled(), { interval: 0 })
+  sheet.value = true
+  await settled()
+  expect(look()).toMatchObject({ menu: false, sheet: true })
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', page: 'Chats', sheet: false })
+})

@@ -1,0 +1,76 @@
+// The app's own folder on a phone: unsent media, and copies of what was downloaded. A browser has none, so whoever finds
+// none here does without: that is the one difference between a phone and a browser in everything about media.
+import { Capacitor } from '@capacitor/core'
+import { base64Of } from './base64'
+import { isPhone } from './device'
+
+/** Paths lie below the folder: "messenger-media/thumbnail/1.jpg". */
+export interface FileStore {
+  /** Makes the folders of the path and replaces what was there. */
+  write(path: string, content: Blob): Promise<void>
+  read(path: string): Promise<Blob>
+  /** Where the page can show the file from; nothing for a missing or empty one. */
+  addressOf(path: string): Promise<string | null>
+  /** Removes a file or a folder with everything in it. What is not there counts as removed. */
+  remove(path: string): Promise<void>
+}
+
+const load = () => import('@capacitor/filesystem')
+
+/** Files cross the bridge as text. One text of a whole video would take 350 MB; whole triples of bytes can be joined. */
+const pieceBytes = 3 * 256 * 1024
+
+const phoneFiles: FileStore = {
+  async write(path, content) {
+    const { Directory, Filesystem } = await load()
+    for (let start = 0; start === 0 || start < content.size; start += pieceBytes) {
+      const data = await base64Of(content.slice(start, start + pieceBytes))
+      const piece = { path, data, directory: Directory.Data }
+      if (start) await Filesystem.appendFile(piece)
+      else await Filesystem.writeFile({ ...piece, recursive: true })
+    }
+  },
+
+  async read(path) {
+    const address = await phoneFiles.addressOf(path)
+    const answer = address && (await fetch(address))
+    if (!answer || !answer.ok) throw new Error(`Not readable: ${path}`)
+    return answer.blob()
+  },
+
+  async addressOf(path) {
+    const { Directory, Filesystem } = await load()
+    try {
+      const { size, uri } = await Filesystem.stat({ path, directory: Directory.Data })
+      return size > 0 ? Capacitor.convertFileSrc(uri) : null
+    } catch {
+      return null
+    }
+  },
+
+  async remove(path) {
+    const { Directory, Filesystem } = await load()
+    const place = { path, directory: Directory.Data }
+    try {
+      const { type } = await Filesystem.stat(place)
+      if (type === 'directory') await Filesystem.rmdir({ ...place, recursive: true })
+      else await Filesystem.deleteFile(place)
+    } catch {
+      // gone already, or to be removed with its folder when the user leaves
+    }
+  },
+}
+
+let files: FileStore | null = isPhone() ? phoneFiles : null
+
+export const deviceFiles = (): FileStore | null => files
+
+/** Lets tests follow the phone's rules without one. */
+export const provideDeviceFiles = (store: FileStore | null): void => void (files = store)
+
+/** A file anywhere on the phone, by the path that another app or a plugin of ours gives. */
+export async function readNativeFile(path: string): Promise<Blob> {
+  const answer = await fetch(Capacitor.convertFileSrc(path))
+  if (!answer.ok) throw new Error(`Not readable: ${path}`)
+  return answer.blob()
+}

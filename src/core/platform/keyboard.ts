@@ -1,0 +1,84 @@
+// What a phone tells about its software keyboard. Android speaks through the app's own plugin, iOS through the stock one.
+import { registerPlugin, type PluginListenerHandle } from '@capacitor/core'
+import { isPhone, platform } from './device'
+import { listenTo } from './listener'
+
+export interface KeyboardEvents {
+  willShow: (height: number | undefined, duration: number | undefined) => void
+  didShow: () => void
+  willHide: (height: number | undefined, duration: number | undefined) => void
+  didHide: () => void
+  /** Android alone: what the system says the keyboard covers, also when it only changes its height. */
+  inset: (height: number) => void
+}
+
+interface Movement {
+  height?: number
+  duration?: number
+}
+
+interface KeyboardInsetPlugin {
+  getInset: () => Promise<{ height: number }>
+  addListener: ((
+    event: 'inset',
+    callback: (event: { height: number }) => void,
+  ) => Promise<PluginListenerHandle>) &
+    ((
+      event: 'imeWillShow' | 'imeDidShow' | 'imeWillHide' | 'imeDidHide',
+      callback: (event: Movement | undefined) => void,
+    ) => Promise<PluginListenerHandle>)
+}
+
+const KeyboardInset = registerPlugin<KeyboardInsetPlugin>('KeyboardInset')
+
+// The module and not the plugin itself: a plugin answers to every name, "then" too, and awaiting it never ends.
+const loadStock = () => import('@capacitor/keyboard')
+
+/** Listens for as long as the app runs. */
+export function listenToKeyboard(events: KeyboardEvents): void {
+  if (platform() === 'android') {
+    listenTo(() => KeyboardInset.addListener('imeWillShow', (e) => events.willShow(e?.height, e?.duration)))
+    listenTo(() => KeyboardInset.addListener('imeDidShow', events.didShow))
+    listenTo(() => KeyboardInset.addListener('imeWillHide', (e) => events.willHide(e?.height, e?.duration)))
+    listenTo(() => KeyboardInset.addListener('imeDidHide', events.didHide))
+    listenTo(() => KeyboardInset.addListener('inset', ({ height }) => events.inset(height)))
+    KeyboardInset.getInset().then(
+      ({ height }) => events.inset(height),
+      () => {},
+    )
+  } else if (platform() === 'ios') {
+    listenTo(async () =>
+      (await loadStock()).Keyboard.addListener('keyboardWillShow', (e) =>
+        events.willShow(e.keyboardHeight, undefined),
+      ),
+    )
+    listenTo(async () => (await loadStock()).Keyboard.addListener('keyboardDidShow', events.didShow))
+    listenTo(async () =>
+      (await loadStock()).Keyboard.addListener('keyboardWillHide', () =>
+        events.willHide(undefined, undefined),
+      ),
+    )
+    listenTo(async () => (await loadStock()).Keyboard.addListener('keyboardDidHide', events.didHide))
+  }
+}
+
+export async function hideNativeKeyboard(): Promise<void> {
+  if (!isPhone()) return
+  try {
+    await (await loadStock()).Keyboard.hide()
+  } catch {
+    // without the plugin, taking the focus away has to do
+  }
+}
+
+/** Lets the page scroll under the keyboard and shows the bar above it, which holds "Done". */
+export async function configureIosKeyboard(): Promise<void> {
+  if (platform() !== 'ios') return
+  try {
+    const { Keyboard } = await loadStock()
+    await Keyboard.setScroll({ isDisabled: false })
+    await Keyboard.setAccessoryBarVisible({ isVisible: true })
+  } catch {
+    // the keyboard then behaves as the system has it
+  }
+}

@@ -1,0 +1,118 @@
+// Notifications of new messages on phones: whom the service sends them to, and what a tap on one opens.
+import { isAppInForeground, setAppForegroundFlag } from './foreground'
+import { useMessenger } from './messenger'
+import { deviceId, isPhone, platform } from './platform/device'
+import { isActive, onActiveChange } from './platform/lifecycle'
+import {
+  clearAllNotifications,
+  clearConversationNotifications,
+  listenForNotifications,
+  registerForPush,
+  setActiveConversation,
+  setAppInForeground,
+  takePendingConversation,
+} from './platform/push'
+import { router } from './router'
+import { authHttp } from './session/http'
+
+let token: string | null = null
+let activeConversation: number | null = null
+const openedFromPush = new Set<number>()
+let listening = false
+let asked = false
+
+async function postDeviceToken(value: string): Promise<void> {
+  try {
+    const body = { token: value, platform: platform(), device_id: await deviceId() }
+    await authHttp.post('/v1/users/device-token', body)
+  } catch (error) {
+    console.error('[Push] token registration failed:', error)
+  }
+}
+
+/** Tells the service that this device now belongs to the user who has just started a session. */
+export async function registerPushTokenForSession(): Promise<void> {
+  if (token) await postDeviceToken(token)
+}
+
+/** The service sends nothing here any more. The next user of the device gets the same token. */
+export async function unregisterCurrentPushToken(): Promise<void> {
+  if (token) await authHttp.delete('/v1/users/device-token', { data: { token } })
+}
+
+export async function clearAllNativeNotifications(): Promise<void> {
+  activeConversation = null
+  await clearAllNotifications()
+}
+
+/** The conversation on screen, or null: its notifications are not worth showing. */
+export function setActiveNotificationConversation(conversationId: number | null): void {
+  activeConversation = conversationId
+  void setActiveConversation(conversationId)
+}
+
+/** True once after a tap on a notification led to this conversation: then it is worth asking the server again. */
+export const consumeOpenedFromPush = (conversationId: number): boolean =>
+  openedFromPush.delete(conversationId)
+
+function isOnScreen(conversationId: string): boolean {
+  const { name, params } = router.currentRoute.value
+  return name === 'messenger-conversation' && params.conversationId === conversationId
+}
+
+export async function openConversationFromPush(conversationId: string): Promise<void> {
+  const id = Number(conversationId)
+  if (!Number.isFinite(id) || id <= 0) return
+  openedFromPush.add(id)
+  void clearConversationNotifications(id)
+
+  const messenger = await useMessenger().catch(() => undefined)
+  const isRunning = (await messenger?.prepareThread(id)) === true
+  await router.isReady()
+  if (isRunning && isOnScreen(conversationId)) {
+    openedFromPush.delete(id)
+    await messenger?.loadThread(id)
+    await messenger?.markRead(id)
+    return
+  }
+  await router.push({ name: 'messenger-conversation', params: { conversationId } })
+  // Another page kept the user. The chat's new messages are waiting for this load.
+  if (isRunning && !isOnScreen(conversationId)) await messenger?.loadThread(id)
+}
+
+function reportForeground(active: boolean): void {
+  setAppForegroundFlag(active)
+  void setAppInForeground(active)
+}
+
+/** Follows the app's state and the notifications from now on; once per launch, on phones only. */
+export function listenForPushes(): void {
+  if (listening || !isPhone()) return
+  listening = true
+  isActive().then(reportForeground, () => {})
+  onActiveChange(reportForeground)
+  listenForNotifications({
+    received({ conversation_id: id }) {
+      if (isAppInForeground() && id && Number(id) === activeConversation)
+        void clearConversationNotifications(activeConversation)
+    },
+    tapped: (id) => void openConversationFromPush(id),
+  })
+}
+
+/** After the session has started at launch: registers the device and opens the chat whose notification began it all. */
+export async function startPush(): Promise<void> {
+  if (!isPhone()) return
+  if (!asked) {
+    asked = true
+    await registerForPush(
+      (value) => {
+        token = value
+        void postDeviceToken(value)
+      },
+      (error) => console.error('[Push] registration error:', error),
+    )
+  }
+  const pending = await takePendingConversation()
+  if (pending) await openConversationFromPush(pending)
+}

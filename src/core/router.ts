@@ -1,0 +1,28 @@
+import { createRouter, createWebHistory } from 'vue-router'
+import { installAuthGuard, loginRedirectQuery } from './guard'
+import { loadTexts } from './i18n'
+import { keepOverlayStepsFrom } from './overlayBack'
+import { routes } from './routes'
+import { getAuthProfileCompletionState } from './session/useAuth'
+
+export const router = createRouter({ history: createWebHistory(), routes })
+keepOverlayStepsFrom(router)
+installAuthGuard(router)
+// Behind the sign-in page, so that the next page opens at once. If it fails, that page asks again.
+router.afterEach(() => void loadTexts().catch(() => undefined))
+
+/** The end of a sign-out. `force` also leaves pages that anybody may see. */
+export async function leaveForLogin(force: boolean): Promise<void> {
+  await router.isReady() // at launch the page that needs a user may still be on its way
+  const { meta, path } = router.currentRoute.value
+  if ((force || meta.requiresAuth) && path !== '/login') await router.replace('/login')
+}
+
+/** Takes a user whose profile turned out unfinished to the page that finishes it. */
+export async function redirectIfProfileIncomplete(): Promise<void> {
+  await router.isReady()
+  const { meta, path, fullPath } = router.currentRoute.value
+  if (path === '/setup/profile' || meta.guestOnly) return
+  if ((await getAuthProfileCompletionState()) !== 'incomplete') return
+  await router.replace({ path: '/setup/profile', query: loginRedirectQuery(fullPath) })
+}

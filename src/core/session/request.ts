@@ -1,0 +1,42 @@
+import type { AxiosError, AxiosRequestConfig } from 'axios'
+import { RequestError } from '@/core/errors'
+
+export type RequestConfig = Pick<
+  AxiosRequestConfig,
+  | 'url'
+  | 'method'
+  | 'baseURL'
+  | 'params'
+  | 'data'
+  | 'headers'
+  | 'timeout'
+  | 'signal'
+  | 'responseType'
+  | 'onUploadProgress'
+  | 'onDownloadProgress'
+>
+
+export interface Answer<Body> {
+  status: number
+  data: Body
+}
+
+/** One plain request: no token, no second try. Fails with a RequestError. */
+export async function sendRequest<Body>(config: RequestConfig): Promise<Answer<Body>> {
+  try {
+    // Loaded with the first request: no first screen waits for one.
+    const { default: axios } = await import('axios')
+    const { status, data } = await axios.request<Body>(config)
+    return { status, data }
+  } catch (error) {
+    // The client's own failure holds the token and everything that was sent, so none of it goes further.
+    // Without a code the client itself could not be loaded: the server is out of reach.
+    const { message, code = 'ERR_NETWORK', response } = error as AxiosError
+    throw new RequestError(message, {
+      method: (config.method ?? 'get').toUpperCase(),
+      path: (config.url ?? '').replace(/[?#].*/, ''),
+      code,
+      response: response && { status: response.status, data: response.data },
+    })
+  }
+}

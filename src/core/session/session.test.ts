@@ -1,0 +1,310 @@
+// The promises of a session: one refresh for everybody, one way out, and nothing of one user in the hands of the next.
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { RequestError } from '@/core/errors'
+import { fakeService, held, type Asked, type Reply } from './fakeService'
+import { beginUserSession, endUserSession, getSessionGeneration, StaleSessionError } from './generation'
+import { authHttp, chatApi } from './http'
+import { clearAuthState, provideSignOutSteps } from './signOut'
+import {
+  decodeJwtExpiryMs,
+  ensureFreshAccessToken,
+  recoverFromUnauthorized,
+  refreshTokens,
+} from './tokenRefresh'
+import { currentUser, fetchCurrentUser, forgetUser, signInWith, useAuth } from './useAuth'
+import { usePhoneAuth } from './usePhoneAuth'
+
+const tokensOf = (name: string) => ({ access_token: `access ${name}`, refresh_token: `refresh ${name}` })
+const stored = () => ({ ...localStorage })
+const refreshes = (log: Asked[]) => log.filter(({ call }) => call === 'POST /v1/auth/refresh').length
+
+const steps = {
+  withdrawPushToken: vi.fn(async () => {}),
+  forgetUser: vi.fn(forgetUser),
+  endMessenger: vi.fn(async () => {}),
+  leavePage: vi.fn(async () => {}),
+}
+
+beforeEach(async () => {
+  await clearAuthState()
+  usePhoneAuth().reset()
+  localStorage.clear()
+  Object.values(steps).forEach((step) => step.mockClear())
+  provideSignOutSteps(steps)
+})
+
+/** Knows one access token and trades one refresh token for it; each trade works once. */
+function serviceWithExpiredToken({ refuses = false } = {}) {
+  return fakeService(({ call, token, body }) => {
+    if (call === 'POST /v1/auth/refresh') {
+      const known = (body as { refresh_token: string }).refresh_token === 'refresh old'
+      return known && !refuses ? { status: 200, body: tokensOf('new') } : { status: 401 }
+    }
+    return token === 'access new' ? { status: 200, body: call } : { status: 401, body: { error: 'expired' } }
+  })
+}
+
+describe('an expired access token', () => {
+  beforeEach(() => signInWith(tokensOf('old')))
+
+  it('is renewed once for all requests that meet it, and nobody notices', async () => {
+    const log = serviceWithExpiredToken()
+    const answers = await Promise.all([
+      chatApi.get('/v1/a'),
+      chatApi.post('/v1/b', { x: 1 }),
+      authHttp.get('/v1/c'),
+    ])
+    expect(answers.map(({ data }) => data)).toEqual(['GET /v1/a', 'POST /v1/b', 'GET /v1/c'])
+    expect(refreshes(log)).toBe(1)
+    expect(stored()).toEqual({ auth_token: 'access new', auth_refresh_token: 'refresh new' })
+    // A 401 that was under way all the time needs no further refresh.
+    expect(await recoverFromUnauthorized(getSessionGeneration(), 'access old')).toBe('access new')
+    expect(refreshes(log)).toBe(1)
+  })
+
+  it('ends in one sign-out when the refresh is refused, and every caller gets its own 401', async () => {
+    serviceWithExpiredToken({ refuses: true })
+    const outcomes = await Promise.allSettled([
+      chatApi.get('/v1/a'),
+      chatApi.get('/v1/b'),
+      authHttp.get('/v1/c'),
+    ])
+    for (const outcome of outcomes)
+      expect(outcome).toMatchObject({ status: 'rejected', reason: { response: { status: 401 } } })
+    expect(steps.leavePage).toHaveBeenCalledOnce()
+    expect(stored()).toEqual({})
+  })
+
+  it('is not renewed a second time for the same request', async () => {
+    const log = fakeService(({ call }) =>
+      call.endsWith('/refresh') ? { status: 200, body: tokensOf('new') } : { status: 401 },
+    )
+    await expect(chatApi.get('/v1/a')).rejects.toMatchObject({ response: { status: 401 } })
+    expect(log.map(({ call }) => call)).toEqual(['GET /v1/a', 'POST /v1/auth/refresh', 'GET /v1/a'])
+    expect(stored().auth_token).toBe('access new')
+  })
+
+  it('ends the session of a signing-out user without waiting for itself', async () => {
+    serviceWithExpiredToken({ refuses: true })
+    steps.withdrawPushToken.mockImplementationOnce(
+      async () => void (await authHttp.delete('/v1/users/device-token')),
+    )
+    await clearAuthState()
+    expect(stored()).toEqual({})
+    expect(steps.endMessenger).toHaveBeenCalledOnce()
+  }, 1000)
+})
+
+describe('a refresh', () => {
+  beforeEach(() => signInWith(tokensOf('old')))
+
+  it.each<[string, Reply, string]>([
+    ['both tokens', { status: 200, body: tokensOf('new') }, 'success'],
+    ['no refresh token', { status: 200, body: { access_token: 'new' } }, 'auth_failed'],
+    [
+      'an empty access token',
+      { status: 200, body: { access_token: '', refresh_token: 'new' } },
+      'auth_failed',
+    ],
+    ['400', { status: 400 }, 'auth_failed'],
+    ['401', { status: 401 }, 'auth_failed'],
+    ['403', { status: 403 }, 'auth_failed'],
+    ['500', { status: 500 }, 'auth_failed'],
+    ['502', { status: 502 }, 'network_error'],
+    ['503', { status: 503 }, 'network_error'],
+    ['nothing', null, 'network_error'],
+  ])('answered with %s', async (_, reply, status) => {
+    fakeService(() => reply)
+    expect(await refreshTokens()).toMatchObject({ status })
+    expect(stored().auth_token).toBe(status === 'success' ? 'access new' : 'access old')
+  })
+
+  it('that is refused because another tab was faster goes on with the pair of that tab', async () => {
+    fakeService(() => {
+      localStorage.setItem('auth_token', 'access tab')
+      localStorage.setItem('auth_refresh_token', 'refresh tab')
+      return { status: 401 }
+    })
+    expect(await refreshTokens()).toEqual({ status: 'success', accessToken: 'access tab' })
+    expect(stored().auth_refresh_token).toBe('refresh tab')
+  })
+
+  it.each([
+    [121, 0],
+    [119, 1],
+  ])('with %i seconds left to the token is made %i times', async (seconds, times) => {
+    const log = fakeService(() => ({ status: 200, body: tokensOf('new') }))
+    const payload = btoa(JSON.stringify({ exp: Date.now() / 1000 + seconds })).replace(/=+$/, '')
+    localStorage.setItem('auth_token', `head.${payload}`)
+    expect(await ensureFreshAccessToken()).toBe(true)
+    expect(refreshes(log)).toBe(times)
+  })
+
+  it('is due when the token does not say how long it lasts', () => {
+    for (const token of ['opaque', 'a.b.c', `a.${btoa('{"exp":"1"}')}`])
+      expect(decodeJwtExpiryMs(token)).toBeNull()
+  })
+})
+
+describe('what is under way at a sign-out', () => {
+  const answers: Record<string, Reply> = {
+    'POST /v1/auth/refresh': { status: 200, body: tokensOf('late') },
+    'GET /v1/users/me': { status: 200, body: { id: 'anna', first_name: 'Anna', profile_completed: true } },
+    'GET /v1/auth/callcheck/7/status': { status: 200, body: { status: 401 } },
+    'POST /v1/auth/callcheck/verify': { status: 200, body: { ...tokensOf('late'), profile_required: false } },
+  }
+
+  const works: [string, () => Promise<unknown>][] = [
+    ['POST /v1/auth/refresh', ensureFreshAccessToken],
+    ['GET /v1/users/me', fetchCurrentUser],
+    ['POST /v1/auth/callcheck/verify', () => usePhoneAuth().checkStatus()],
+  ]
+  it.each(
+    works.flatMap(([call, work]) => [
+      { call, work, next: null },
+      { call, work, next: 'ben' },
+    ]),
+  )('leaves nothing behind: $call, next user $next', async ({ call: slowCall, work, next }) => {
+    const slow = held<Reply>()
+    const log = fakeService(({ call }) => {
+      if (call === 'POST /v1/auth/callcheck/init') return { status: 200, body: { check_id: '7' } }
+      return call === slowCall ? slow.promise : answers[call]!
+    })
+    await usePhoneAuth().initCall('+79990000101')
+    await signInWith(tokensOf('anna'))
+    const running = work()
+    await vi.waitFor(() => expect(log.at(-1)?.call).toBe(slowCall))
+
+    await clearAuthState()
+    if (next) await signInWith(tokensOf(next))
+    slow.give(answers[slowCall]!)
+    await running
+    expect(stored()).toEqual(next ? { auth_token: 'access ben', auth_refresh_token: 'refresh ben' } : {})
+    expect(currentUser.value).toBeNull()
+    expect(steps.leavePage).toHaveBeenCalledOnce()
+  })
+
+  it('is answered to nobody, whether it went well or badly', async () => {
+    for (const reply of [{ status: 200 }, { status: 404 }, { status: 401 }]) {
+      await signInWith(tokensOf('anna'))
+      const slow = held<Reply>()
+      const log = fakeService(() => slow.promise)
+      const request = expect(chatApi.post('/v1/messages', { body: 'Hi' })).rejects.toThrow(StaleSessionError)
+      await vi.waitFor(() => expect(log).toHaveLength(1))
+      await signInWith(tokensOf('ben'))
+      slow.give(reply)
+      await request
+      expect(log).toHaveLength(1) // never sent again in the name of the next user
+    }
+  })
+
+  it('is not sent again when the user changes during the refresh', async () => {
+    await signInWith(tokensOf('anna'))
+    const refresh = held<Reply>()
+    const log = fakeService(({ call }) => (call.endsWith('/refresh') ? refresh.promise : { status: 401 }))
+    const request = expect(chatApi.post('/v1/messages', {})).rejects.toThrow(StaleSessionError)
+    await vi.waitFor(() => expect(refreshes(log)).toBe(1))
+    await clearAuthState()
+    await signInWith(tokensOf('ben'))
+    refresh.give({ status: 200, body: tokensOf('late') })
+    await request
+    expect(log).toHaveLength(2)
+    expect(stored().auth_token).toBe('access ben')
+  })
+
+  it('before the first user of the launch is known is delivered', async () => {
+    localStorage.setItem('auth_token', 'access anna')
+    const slow = held<Reply>()
+    fakeService(() => slow.promise)
+    const request = chatApi.get('/v1/a')
+    beginUserSession('anna')
+    slow.give({ status: 200, body: 'here' })
+    expect(await request).toMatchObject({ data: 'here' })
+  })
+})
+
+describe('signing out', () => {
+  it('takes every step, whatever the others do', async () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    await signInWith(tokensOf('anna'))
+    beginUserSession('anna')
+    for (const step of [steps.withdrawPushToken, steps.endMessenger, steps.leavePage])
+      step.mockRejectedValueOnce(new Error('no'))
+    steps.forgetUser.mockImplementationOnce(() => {
+      throw new Error('no')
+    })
+    await clearAuthState({ forceRedirect: true })
+    expect(stored()).toEqual({})
+    expect(steps.endMessenger).toHaveBeenCalledWith('anna')
+    expect(steps.leavePage).toHaveBeenCalledWith(true)
+    expect(log).toHaveBeenCalledWith('[auth] messenger teardown failed:', expect.any(Error))
+  })
+
+  it('happens once for everybody who asks meanwhile, as the first one asked', async () => {
+    await Promise.all([clearAuthState(), clearAuthState({ forceRedirect: true })])
+    expect(steps.leavePage).toHaveBeenCalledExactlyOnceWith(false)
+  })
+
+  it('does not wait long for a service that does not answer', async () => {
+    await signInWith(tokensOf('anna'))
+    fakeService(() => new Promise(() => {}))
+    vi.useFakeTimers()
+    steps.withdrawPushToken.mockReturnValueOnce(new Promise(() => {}))
+    const done = useAuth().logout()
+    await vi.advanceTimersByTimeAsync(6000)
+    await done
+    vi.useRealTimers()
+    expect(stored()).toEqual({})
+  })
+
+  it('is over before the next user signs in', async () => {
+    const push = held<void>()
+    steps.withdrawPushToken.mockReturnValueOnce(push.promise)
+    const signOut = clearAuthState()
+    const signIn = signInWith(tokensOf('ben'))
+    push.give()
+    await Promise.all([signOut, signIn])
+    expect(stored().auth_token).toBe('access ben')
+  })
+})
+
+describe('a failed request', () => {
+  it('tells what was asked and answered, and keeps tokens and passwords to itself', async () => {
+    await signInWith(tokensOf('secret'))
+    fakeService(() => ({ status: 409, body: { error: 'nickname_taken' } }))
+    const failure: unknown = await authHttp
+      .post('/v1/auth/register?hint=secret', { login: 'anna', password: 'secret' })
+      .catch((error: unknown) => error)
+    expect(failure).toBeInstanceOf(RequestError)
+    expect(failure).toMatchObject({
+      method: 'POST',
+      path: '/v1/auth/register',
+      response: { status: 409, data: { error: 'nickname_taken' } },
+    })
+    expect(JSON.stringify(failure) + String(failure) + String((failure as Error).cause)).not.toContain(
+      'secret',
+    )
+  })
+
+  it.each([
+    [chatApi, 'ERR_CANCELED'],
+    [authHttp, undefined],
+  ])('that was cancelled says so on the chat client even after a sign-out', async (client, code) => {
+    const slow = held<Reply>()
+    const log = fakeService(() => slow.promise)
+    const stop = new AbortController()
+    const request = client.get('/v1/a', { signal: stop.signal }).catch((error: unknown) => error)
+    await vi.waitFor(() => expect(log).toHaveLength(1))
+    endUserSession()
+    stop.abort()
+    slow.give({ status: 200 })
+    expect(((await request) as { code?: string }).code).toBe(code)
+  })
+
+  it('with 401 on the way out of a session is no reason to refresh', async () => {
+    await signInWith(tokensOf('old'))
+    const log = serviceWithExpiredToken()
+    await expect(chatApi.post('/v1/auth/logout')).rejects.toMatchObject({ response: { status: 401 } })
+    expect(refreshes(log)).toBe(0)
+  })
+})

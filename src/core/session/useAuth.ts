@@ -1,0 +1,110 @@
+// Who is signed in, as the whole client sees it.
+import { shallowReadonly, shallowRef } from 'vue'
+import { waitAtMost } from '@/core/async'
+import { authApi, type AuthTokens, type AuthUser } from './authApi'
+import { endUserSession, holdSession } from './generation'
+import { clearAuthState, runningSignOut } from './signOut'
+import {
+  getAccessToken,
+  getRefreshToken,
+  getStoredProfileCompleted,
+  removeStoredProfileCompleted,
+  removeStoredUserId,
+  setStoredProfileCompleted,
+  setStoredUserId,
+  storeTokens,
+} from './tokenStore'
+
+const revokeTimeoutMs = 3000
+
+export interface SessionUser {
+  id: string
+  /** Empty until the own record has been loaded. */
+  name: string
+  inviteCode?: string
+  avatar_media_id?: string | null
+  /** An address for a picture uploaded just now; set by the settings screen. */
+  avatar_url?: string
+}
+
+export const currentUser = shallowRef<SessionUser | null>(null)
+export const isAuthenticated = shallowRef(false)
+
+let profileCompleted: boolean | null = null
+
+export const setAuthProfileCompletedKnown = (completed: boolean): void => void (profileCompleted = completed)
+
+export async function checkTokenStatic(): Promise<boolean> {
+  isAuthenticated.value = Boolean(await getAccessToken())
+  return isAuthenticated.value
+}
+
+/** "unknown" holds nobody back: the answer comes with the own record. */
+export async function getAuthProfileCompletionState(): Promise<'unknown' | 'complete' | 'incomplete'> {
+  if (!(await getAccessToken())) return 'unknown'
+  profileCompleted ??= await getStoredProfileCompleted()
+  return profileCompleted === null ? 'unknown' : profileCompleted ? 'complete' : 'incomplete'
+}
+
+function toSessionUser(user: AuthUser): SessionUser {
+  const name = [user.first_name, user.last_name].filter(Boolean).join(' ').trim()
+  return {
+    id: user.id,
+    name: name || user.nickname || user.phone || '',
+    inviteCode: user.invite_code?.trim() || undefined,
+    avatar_media_id: user.avatar_media_id,
+  }
+}
+
+/** Loads the own record; null on any failure, and for a user who has left meanwhile. */
+export async function fetchCurrentUser(): Promise<SessionUser | null> {
+  const holds = holdSession()
+  try {
+    const record = await authApi.getMe()
+    if (!holds()) return null
+    const user = toSessionUser(record)
+    profileCompleted = record.profile_completed === true
+    currentUser.value = user
+    isAuthenticated.value = true
+    await Promise.all([setStoredProfileCompleted(profileCompleted), setStoredUserId(user.id)])
+    return holds() ? user : null
+  } catch {
+    return null
+  }
+}
+
+/**
+ * Every sign-in and registration ends here. Nothing of an earlier user stays beside the new tokens, and answers still
+ * on their way to somebody else are dropped: take `holdSession()` anew afterwards.
+ */
+export async function signInWith(tokens: AuthTokens): Promise<void> {
+  await runningSignOut() // it would take the new tokens with it
+  endUserSession()
+  profileCompleted = null
+  isAuthenticated.value = true
+  await Promise.all([
+    removeStoredUserId(),
+    removeStoredProfileCompleted(),
+    storeTokens(tokens.access_token, tokens.refresh_token),
+  ])
+}
+
+/** The part of a sign-out that concerns this file. */
+export function forgetUser(): void {
+  profileCompleted = null
+  isAuthenticated.value = false
+  currentUser.value = null
+}
+
+async function logout(): Promise<void> {
+  const refreshToken = await getRefreshToken()
+  if (refreshToken) await waitAtMost(revokeTimeoutMs, authApi.revokeRefreshToken(refreshToken))
+  await clearAuthState({ forceRedirect: true })
+}
+
+export const useAuth = () => ({
+  currentUser: shallowReadonly(currentUser),
+  isAuthenticated: shallowReadonly(isAuthenticated),
+  fetchCurrentUser,
+  logout,
+})

@@ -1,0 +1,85 @@
+// From a signed-in user to a running messenger, and back.
+import { useMessenger } from '@/core/messenger'
+import { isNetworkOnline } from '@/core/platform/network'
+import { clearAllNativeNotifications, registerPushTokenForSession } from '@/core/push'
+import { redirectIfProfileIncomplete } from '@/core/router'
+import { beginUserSession, getSessionUserId, holdSession, isStaleGeneration } from './generation'
+import { getStoredUserId, onUserChangedInOtherTab } from './tokenStore'
+import { currentUser, fetchCurrentUser, isAuthenticated } from './useAuth'
+
+const retryMs = 5000
+
+async function openSession(userId: string): Promise<boolean> {
+  const generation = beginUserSession(userId)
+  const messenger = await useMessenger()
+  messenger?.bindNetwork()
+  await messenger?.init(userId)
+  if (isStaleGeneration(generation)) return false
+  void registerPushTokenForSession()
+  return true
+}
+
+async function refreshUser(): Promise<void> {
+  if ((await isNetworkOnline()) && (await fetchCurrentUser())) await redirectIfProfileIncomplete()
+}
+
+/**
+ * Starts the messenger for whoever is signed in; asked again, it only makes sure. With a stored user id it needs no
+ * network. Answers false when the user is not known and the service cannot tell, and fails when the messenger cannot
+ * start: in both cases nobody should be led to the chats yet.
+ */
+export async function startUserSession(): Promise<boolean> {
+  const holds = holdSession()
+  const storedId = await getStoredUserId()
+  if (!holds()) return false
+  if (storedId) {
+    isAuthenticated.value = true
+    currentUser.value ??= { id: storedId, name: '' }
+    const started = await openSession(storedId)
+    if (started) refreshUser().catch(() => {})
+    return started
+  }
+  if (!(await isNetworkOnline())) return false
+  const user = await fetchCurrentUser()
+  if (!user || !holds() || !(await openSession(user.id))) return false
+  await redirectIfProfileIncomplete()
+  return true
+}
+
+/**
+ * The start for a user who was signed in at launch. When only the service knows who that is, it is asked until it
+ * answers, or until somebody signs out or in.
+ */
+export async function startSessionAtLaunch(): Promise<boolean> {
+  const holds = holdSession()
+  try {
+    while (!(await startUserSession())) {
+      await new Promise((resolve) => setTimeout(resolve, retryMs))
+      if (!holds()) return false
+    }
+    return true
+  } catch (error) {
+    console.error('[auth] session start failed:', error)
+    return false
+  }
+}
+
+/** Tabs share their tokens: one that went on showing the former user would write in the name of the new one. */
+export function followOtherTabs(): void {
+  onUserChangedInOtherTab((userId) => {
+    const own = getSessionUserId()
+    if (own !== null && own !== userId) location.reload()
+  })
+}
+
+/** Leaves nothing of the user on the device. Every step is taken; the first failure is told afterwards. */
+export async function teardownMessengerRuntime(userId: string | null): Promise<void> {
+  const failures: unknown[] = []
+  const attempt = (step: () => Promise<unknown>) => step().catch((error: unknown) => failures.push(error))
+  if (userId !== null) {
+    await attempt(async () => (await useMessenger())?.dispose())
+    await attempt(async () => (await useMessenger())?.deleteDatabase(userId))
+  }
+  await attempt(clearAllNativeNotifications)
+  if (failures.length) throw failures[0]
+}

@@ -1,0 +1,86 @@
+import { createApp, h, nextTick, ref, type Component } from 'vue'
+import { afterEach, expect, it, vi } from 'vitest'
+import AppAvatar from './AppAvatar.vue'
+import AppDialog from './AppDialog.vue'
+import AppField from './AppField.vue'
+import { currentToast, toast } from './toast'
+
+let unmount = () => {}
+function show(component: Component, props: () => Record<string, unknown>) {
+  const app = createApp(() => h(component, props()))
+  app.mount(document.body.appendChild(document.createElement('div')))
+  unmount = () => app.unmount()
+}
+afterEach(() => {
+  unmount()
+  document.body.replaceChildren()
+})
+const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!
+
+it('shows initials for a picture that fails, and tries the next picture', async () => {
+  const src = ref('/gone.jpg')
+  show(AppAvatar, () => ({ name: 'Анна Ковалёва', src: src.value }))
+  find('img').dispatchEvent(new Event('error'))
+  await nextTick()
+  expect(document.body.textContent).toContain('АК')
+  src.value = '/new.jpg'
+  await nextTick()
+  expect(find('img').getAttribute('src')).toBe('/new.jpg')
+})
+
+it('hands attributes to the input, keeps the class, and names the error as its description', async () => {
+  const typed = vi.fn()
+  show(AppField, () => ({
+    class: 'wide',
+    label: 'Имя',
+    error: 'Занято',
+    maxlength: 5,
+    'onUpdate:modelValue': typed,
+  }))
+  const input = find<HTMLInputElement>('input')
+  expect(input.maxLength).toBe(5)
+  expect(input.className).not.toContain('wide')
+  expect(find('.wide').contains(input)).toBe(true)
+  expect(find(`#${input.getAttribute('aria-describedby')}`).textContent).toBe('Занято')
+
+  // A phone keyboard is still composing the word.
+  input.dispatchEvent(new Event('compositionstart'))
+  input.value = 'Ан'
+  input.dispatchEvent(new Event('input'))
+  expect(typed).toHaveBeenLastCalledWith('Ан')
+})
+
+it('closes a dialog by Escape or a tap beside it, but not while its work is under way', async () => {
+  const close = vi.fn()
+  const busy = ref(true)
+  show(AppDialog, () => ({
+    open: true,
+    title: 'Удалить чат?',
+    confirm: 'Удалить',
+    busy: busy.value,
+    onClose: close,
+  }))
+  const tryBoth = () => {
+    const layer = find('[role=alertdialog]').parentElement!
+    layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+    layer.dispatchEvent(new MouseEvent('click'))
+  }
+  tryBoth()
+  expect(close).not.toHaveBeenCalled()
+  busy.value = false
+  await nextTick()
+  tryBoth()
+  expect(close).toHaveBeenCalledTimes(2)
+})
+
+it('gives a newer notice its whole time', () => {
+  vi.useFakeTimers()
+  toast('Скопировано')
+  vi.advanceTimersByTime(3_000)
+  toast('Отправлено')
+  vi.advanceTimersByTime(3_000)
+  expect(currentToast.value?.text).toBe('Отправлено')
+  vi.advanceTimersByTime(1_000)
+  expect(currentToast.value).toBeNull()
+  vi.useRealTimers()
+})
