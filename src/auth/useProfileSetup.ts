@@ -1,0 +1,136 @@
+// The profile that the four set-up steps put together, from the record that the service has to the one it gets.
+import { computed, onScopeDispose, shallowReactive } from 'vue'
+import { RequestError } from '@/core/errors'
+import type { TextKey } from '@/catalogue/shape'
+import { authApi, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
+import { setAuthProfileCompletedKnown } from '@/core/session/useAuth'
+
+export const NICKNAME_MAX = 32
+export const NICKNAME_MIN = 3
+
+export interface PrivacyValues {
+  profile: Visibility
+  name: Visibility
+  nickname: Visibility
+  phone: Visibility
+  avatar: Visibility
+  dm: Visibility
+  call: Visibility
+}
+
+type SetupError = Extract<TextKey, `auth.setup.errors.${string}`>
+
+function nicknameFault(nickname: string): SetupError | null {
+  if (!nickname) return null
+  if (!/^[\w-]+$/.test(nickname)) return 'auth.setup.errors.nicknameInvalid'
+  return nickname.length < NICKNAME_MIN ? 'auth.setup.errors.nicknameShort' : null
+}
+
+export function useProfileSetup() {
+  const profile = shallowReactive({
+    nickname: '',
+    firstName: '',
+    lastName: '',
+    email: '',
+    hasPhone: false,
+    avatarId: '',
+    /** Local address of the picture chosen here. */
+    preview: '',
+    uploading: false,
+    saving: false,
+    nicknameError: null as SetupError | null,
+    avatarError: null as SetupError | null,
+    privacy: {
+      profile: 'friends',
+      name: 'everyone',
+      nickname: 'everyone',
+      phone: 'friends',
+      avatar: 'friends',
+      dm: 'everyone',
+      call: 'everyone',
+    } as PrivacyValues,
+  })
+
+  const hasName = computed(() => Boolean(profile.firstName.trim() || profile.lastName.trim()))
+  const isNicknameValid = computed(
+    () => profile.nickname.trim() !== '' && !nicknameFault(profile.nickname.trim()) && !profile.nicknameError,
+  )
+
+  /** What somebody has typed before the answer comes stays. */
+  async function load(): Promise<void> {
+    const me = await authApi.getMe().catch(() => null)
+    if (!me) return
+    profile.hasPhone = Boolean(me.phone?.trim())
+    profile.nickname ||= me.nickname?.trim() ?? ''
+    profile.firstName ||= me.first_name?.trim() ?? ''
+    profile.lastName ||= me.last_name?.trim() ?? ''
+    profile.avatarId ||= me.avatar_media_id ?? ''
+  }
+
+  const checkNickname = () => void (profile.nicknameError = nicknameFault(profile.nickname.trim()))
+
+  function setPreview(address: string): void {
+    if (profile.preview) URL.revokeObjectURL(profile.preview)
+    profile.preview = address
+  }
+  onScopeDispose(() => setPreview(''), true)
+
+  async function uploadAvatar(picture: Blob): Promise<void> {
+    setPreview(URL.createObjectURL(picture))
+    Object.assign(profile, { uploading: true, avatarError: null })
+    try {
+      const { uploadMediaFile } = await import('@/data/mediaApi')
+      const { media_id: id } = await uploadMediaFile(
+        new File([picture], 'avatar.jpg', { type: 'image/jpeg' }),
+      )
+      profile.avatarId = id
+    } catch {
+      setPreview('')
+      profile.avatarError = 'auth.setup.errors.avatarUploadFailed'
+    }
+    profile.uploading = false
+  }
+
+  /** Only what there is: an empty field would wipe out what the account holds. */
+  function changes(): AuthUserChanges {
+    const { privacy, avatarId } = profile
+    const [email, firstName, lastName] = [profile.email, profile.firstName, profile.lastName].map((text) =>
+      text.trim(),
+    )
+    return {
+      nickname: profile.nickname.trim(),
+      ...(email && { email }),
+      ...(firstName && { first_name: firstName }),
+      ...(lastName && { last_name: lastName }),
+      ...(avatarId && { avatar_media_id: avatarId, avatar_visibility: privacy.avatar }),
+      profile_visibility: privacy.profile,
+      nickname_visibility: privacy.nickname,
+      dm_visibility: privacy.dm,
+      call_visibility: privacy.call,
+      ...(hasName.value && { name_visibility: privacy.name }),
+      ...(profile.hasPhone && { phone_visibility: privacy.phone }),
+    }
+  }
+
+  /** Saves everything at once, then runs `enter`. Either may fail, and the whole may be tried again. */
+  async function save(enter: () => Promise<void>): Promise<void> {
+    if (profile.saving) return
+    Object.assign(profile, { saving: true, nicknameError: null })
+    try {
+      await authApi.updateMe(changes())
+      setAuthProfileCompletedKnown(true)
+      await enter()
+    } catch (error) {
+      const status = error instanceof RequestError ? error.response?.status : undefined
+      profile.nicknameError =
+        status === 409 || status === 422
+          ? 'auth.setup.errors.nicknameTaken'
+          : status === 400
+            ? 'auth.setup.errors.nicknameInvalid'
+            : 'auth.setup.errors.saveFailed'
+    }
+    profile.saving = false
+  }
+
+  return { profile, hasName, isNicknameValid, load, checkNickname, uploadAvatar, save }
+}
