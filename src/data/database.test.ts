@@ -1,0 +1,154 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isPhone } from '@/core/platform/device'
+import {
+  databaseNameFor,
+  deleteDatabase,
+  getDatabase,
+  hasCache,
+  initDatabase,
+  isDbAvailable,
+  noCacheConnection,
+  unbindDatabase,
+  useSqlite,
+} from './database'
+import type { DatabaseConnection, SqliteBinding } from './sqlite/binding'
+import { memorySqlite } from './sqlite/memory'
+
+vi.mock('@/core/platform/device', () => ({ isPhone: vi.fn(() => true) }))
+
+let sqlite: SqliteBinding
+let asked: string[]
+let opened: DatabaseConnection[]
+
+/** Openings that wait here until the device gets to them */
+let hanging: Map<string, Promise<void>>
+const hang = (userId: string) => {
+  let goOn = () => {}
+  hanging.set(databaseNameFor(userId), new Promise((resolve) => (goOn = resolve)))
+  return goOn
+}
+const hangWhileOpening = async (userId: string) => {
+  const goOn = hang(userId)
+  void initDatabase(userId)
+  await vi.waitFor(() => expect(asked).toContain(databaseNameFor(userId)))
+  return goOn
+}
+
+beforeEach(() => {
+  unbindDatabase()
+  sqlite = memorySqlite()
+  asked = []
+  opened = []
+  hanging = new Map()
+  const { open } = sqlite
+  sqlite.open = async (name) => {
+    asked.push(name)
+    await hanging.get(name)
+    const connection = await open(name)
+    opened.push(connection)
+    return connection
+  }
+  useSqlite(sqlite)
+  vi.mocked(isPhone).mockReturnValue(true)
+})
+afterEach(() => vi.useRealTimers())
+
+const remember = async (word: string) => {
+  const database = await getDatabase()
+  await database.run("INSERT INTO user_profiles (user_id, nickname, updated_at) VALUES ('x', ?, 'now')", [
+    word,
+  ])
+}
+const remembered = async () =>
+  (await (await getDatabase()).query('SELECT nickname FROM user_profiles')).values.map((row) => row.nickname)
+
+it('keeps one database for each user and leaves nothing behind after a sign-out', async () => {
+  expect(databaseNameFor('+7 900')).toBe('parlivo_messenger__7_900')
+  await initDatabase('anna')
+  await remember('of anna')
+  await initDatabase('ben')
+  expect(await remembered()).toEqual([])
+  await initDatabase('anna')
+  expect(await remembered()).toEqual(['of anna'])
+
+  const deletion = deleteDatabase('anna')
+  expect(await getDatabase()).toBe(noCacheConnection) // a late writer must not make the file anew
+  await deletion
+  expect(await sqlite.exists(databaseNameFor('anna'))).toBe(false)
+  expect(await sqlite.exists(databaseNameFor('ben'))).toBe(true)
+})
+
+it('never gives a connection that comes late to the next user', async () => {
+  const goOn = await hangWhileOpening('anna')
+  const annaReads = getDatabase()
+  const deletion = deleteDatabase('anna')
+  await initDatabase('ben')
+  await remember('of ben')
+
+  goOn()
+  await deletion
+  expect(await annaReads).toBe(noCacheConnection)
+  expect(await remembered()).toEqual(['of ben'])
+  expect(await Promise.all(opened.map((connection) => connection.isOpen()))).toEqual([true, false])
+  expect(await sqlite.exists(databaseNameFor('anna'))).toBe(false)
+})
+
+it('has a database for a user who comes back while it was still being opened for the last time', async () => {
+  vi.mocked(isPhone).mockReturnValue(false)
+  const goOn = await hangWhileOpening('anna')
+  const deletion = deleteDatabase('anna')
+  const back = initDatabase('anna')
+  goOn()
+  await Promise.all([deletion, back])
+  await remember('again')
+  expect(await remembered()).toEqual(['again'])
+})
+
+it('goes on without a cache while a phone takes too long, and waits for the same attempt again', async () => {
+  vi.useFakeTimers()
+  const goOn = hang('anna')
+  const start = initDatabase('anna')
+  await vi.advanceTimersByTimeAsync(15_000)
+  await start
+  const cached = hasCache()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await cached).toBe(false)
+  expect(isDbAvailable()).toBe(true)
+
+  const database = getDatabase()
+  goOn()
+  expect(await database).toBe(opened[0])
+  expect(opened).toHaveLength(1)
+})
+
+it('opens again what the phone closed while the app was away', async () => {
+  await initDatabase('anna')
+  await remember('before')
+  await opened[0]?.close()
+  expect(await Promise.all([remembered(), remembered()])).toEqual([['before'], ['before']])
+  expect(opened).toHaveLength(2)
+})
+
+it('goes without a cache for good in a browser that cannot open one', async () => {
+  vi.mocked(isPhone).mockReturnValue(false)
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const open = vi.spyOn(sqlite, 'open').mockRejectedValue(new Error('locked by another tab'))
+  await initDatabase('anna')
+  expect(isDbAvailable()).toBe(false)
+  await initDatabase('ben')
+  expect(await getDatabase()).toBe(noCacheConnection)
+  expect(open).toHaveBeenCalledTimes(1)
+  expect(warn).toHaveBeenCalledTimes(1)
+})
+
+it('empties a database that the device does not delete', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await initDatabase('anna')
+  await remember('secret')
+  vi.spyOn(sqlite, 'delete').mockRejectedValue(new Error('busy'))
+  await deleteDatabase()
+  const left = await sqlite.open(databaseNameFor('anna'))
+  await expect(left.query('SELECT * FROM user_profiles')).rejects.toThrow(/no such table/)
+})

@@ -1,0 +1,115 @@
+import { computed, effect, stop } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeService'
+import { beginUserSession, endUserSession } from '@/core/session/generation'
+import { resetUserData } from '@/core/userDataReset'
+import {
+  drawnAvatarUrl,
+  ensureSignedUrl,
+  provideThumbnailFiles,
+  resolveAvatarUrl,
+  signedUrl,
+} from './signedMedia'
+
+const hour = 3_600_000
+/** How far the clock of the service goes before that of the device */
+let ahead = 0
+let asked: Asked[]
+const address = ({ body }: Asked) => `${(body as { media_id: string }).media_id} #${asked.length}`
+const signs = (request: Asked): Reply => ({
+  status: 200,
+  body: { access_url: address(request), expires_at: Date.now() + hour + ahead, mime_type: 'image/png' },
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  ahead = 0
+  asked = fakeService(signs)
+})
+afterEach(async () => {
+  await resetUserData()
+  vi.useRealTimers()
+})
+
+it('signs once for everybody who asks, and again when less than a minute is left', async () => {
+  expect(await ensureSignedUrl('')).toBe(false)
+  await Promise.all([ensureSignedUrl('m'), ensureSignedUrl('m'), ensureSignedUrl('m', 'preview96')])
+  expect(asked).toHaveLength(2)
+  vi.setSystemTime(Date.now() + hour - 61_000)
+  await ensureSignedUrl('m')
+  expect(asked).toHaveLength(2)
+  vi.setSystemTime(Date.now() + 2000)
+  expect(await ensureSignedUrl('m')).toBe(true)
+  expect(signedUrl('m')).toBe('m #3')
+})
+
+it('keeps the answer for one user from the next', async () => {
+  const answer = held<Reply>()
+  asked = fakeService(() => answer.promise)
+  beginUserSession('anna')
+  const signing = ensureSignedUrl('m')
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  endUserSession()
+  await resetUserData()
+  beginUserSession('ben')
+  asked = fakeService(signs)
+  const next = ensureSignedUrl('m')
+  answer.give({ status: 200, body: { access_url: "anna's", expires_at: Date.now() + hour } })
+  expect(await signing).toBe(false)
+  expect(await next).toBe(true)
+  expect(signedUrl('m')).toBe('m #1')
+})
+
+it('keeps the newest 1024 addresses', async () => {
+  for (let id = 0; id <= 1024; id++) await ensureSignedUrl(`m${id}`)
+  expect(signedUrl('m0')).toBeNull()
+  expect(signedUrl('m1')).not.toBeNull()
+})
+
+it('signs an avatar that is drawn, and again when its address has run out', async () => {
+  const drawn = computed(() => drawnAvatarUrl('face'))
+  const seen: (string | null)[] = []
+  const drawing = effect(() => void seen.push(drawn.value))
+  await vi.waitFor(() => expect(seen).toEqual([null, 'face #1']))
+  expect(drawnAvatarUrl('face')).toBe('face #1')
+  vi.setSystemTime(Date.now() + hour)
+  expect(drawnAvatarUrl('face')).toBeNull()
+  await vi.waitFor(() => expect(drawnAvatarUrl('face')).toBe('face #2'))
+  stop(drawing)
+})
+
+it.each([-2 * hour, 2 * hour])('signs once for a device whose clock is %i ms off', async (difference) => {
+  ahead = difference
+  const drawn = computed(() => drawnAvatarUrl('face'))
+  const drawing = effect(() => drawn.value)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([drawn.value, asked.length]).toEqual(['face #1', 1])
+  vi.setSystemTime(Date.now() + hour)
+  await vi.waitFor(() => expect(drawnAvatarUrl('face')).toBe('face #2'))
+  stop(drawing)
+})
+
+it('signs a long list of avatars a few at a time, and leaves one alone that was refused', async () => {
+  const answer = held<Reply>()
+  asked = fakeService(() => answer.promise)
+  const faces = Array.from({ length: 50 }, (_, index) => `face ${index}`)
+  faces.forEach(drawnAvatarUrl)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(asked).toHaveLength(4)
+  answer.give({ status: 404 })
+  await vi.waitFor(() => expect(asked).toHaveLength(50))
+  await vi.advanceTimersByTimeAsync(10)
+  faces.forEach(drawnAvatarUrl)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(asked).toHaveLength(50)
+})
+
+it('prefers the picture that the phone has', async () => {
+  provideThumbnailFiles(async (id) => (id === 'kept' ? 'file' : null))
+  expect(await resolveAvatarUrl(' kept ')).toBe('file')
+  expect(await resolveAvatarUrl('other')).toBe('other #1')
+  provideThumbnailFiles(() => Promise.reject(new Error('no space')))
+  expect(await resolveAvatarUrl('third')).toBe('third #2')
+  expect(await resolveAvatarUrl(' ')).toBeNull()
+  provideThumbnailFiles(async () => null)
+})

@@ -1,0 +1,129 @@
+// Media are read from signed addresses that live for an hour. They are kept here, so that a picture is signed once and
+// not each time it is drawn. Reading an address is reactive: whoever shows it redraws when it arrives.
+import { shallowReactive, toRaw } from 'vue'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { signMedia, type SignedMediaAccess, type SignOptions } from './mediaApi'
+
+export type MediaVariant = 'file' | 'thumbnail' | 'preview96' | 'preview128'
+
+const signOptions: Record<MediaVariant, SignOptions> = {
+  file: {},
+  thumbnail: { thumbnail: true },
+  preview96: { previewEdge: 96 },
+  preview128: { previewEdge: 128 },
+}
+
+const lifetimeMs = 3_600_000
+/** An address with less time left could run out before the picture is loaded. */
+const marginMs = 60_000
+const maxAddresses = 1024
+
+/** Ordered by when they were signed. */
+const addresses = shallowReactive(new Map<string, SignedMediaAccess>())
+const underWay = new Map<string, Promise<boolean>>()
+
+const keyOf = (mediaId: string, variant: MediaVariant) => `${variant} ${mediaId}`
+
+const lastsFor = (address: SignedMediaAccess | undefined, ms: number): address is SignedMediaAccess =>
+  address !== undefined && address.expiresAtMs > Date.now() + ms
+
+/** Completes with true once there is an address to read. */
+export async function ensureSignedUrl(mediaId: string, variant: MediaVariant = 'file'): Promise<boolean> {
+  if (!mediaId) return false
+  const key = keyOf(mediaId, variant)
+  if (lastsFor(toRaw(addresses).get(key), marginMs)) return true
+  const run = underWay.get(key) ?? sign(mediaId, variant).finally(() => underWay.delete(key))
+  underWay.set(key, run)
+  return run
+}
+
+async function sign(mediaId: string, variant: MediaVariant): Promise<boolean> {
+  try {
+    const address = await signMedia(mediaId, signOptions[variant])
+    keep(keyOf(mediaId, variant), { ...address, expiresAtMs: expiryHere(address.expiresAtMs) })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/**
+ * The clock of a device may be hours off that of the service: a new address would seem to have run out, and be signed
+ * again and again.
+ */
+function expiryHere(expiresAtMs: number): number {
+  const latest = Date.now() + lifetimeMs
+  return expiresAtMs > Date.now() + marginMs && expiresAtMs < latest ? expiresAtMs : latest
+}
+
+function keep(key: string, address: SignedMediaAccess): void {
+  // Nobody is told of a deletion: a picture on screen stays there, and does not ask for its address again.
+  const quiet = toRaw(addresses)
+  quiet.delete(key)
+  addresses.set(key, address)
+  const [oldest] = quiet.keys()
+  if (quiet.size > maxAddresses) quiet.delete(oldest!)
+}
+
+/** What was signed last, or nothing; `ensureSignedUrl` brings it up to date. */
+export const signedUrl = (mediaId: string, variant: MediaVariant = 'file'): string | null =>
+  addresses.get(keyOf(mediaId, variant))?.accessUrl ?? null
+export const signedMimeType = (mediaId: string, variant: MediaVariant = 'file'): string | null =>
+  addresses.get(keyOf(mediaId, variant))?.mimeType ?? null
+
+export async function signedThumbnailUrl(mediaId: string | null | undefined): Promise<string | null> {
+  const id = mediaId?.trim()
+  return id && (await ensureSignedUrl(id, 'thumbnail')) ? signedUrl(id, 'thumbnail') : null
+}
+
+let thumbnailFile: (mediaId: string) => Promise<string | null> = async () => null
+
+/** Called once by wiring.ts: phones keep thumbnails as files and answer the address of one, or nothing. */
+export const provideThumbnailFiles = (lookUp: typeof thumbnailFile): void => void (thumbnailFile = lookUp)
+
+/** An address of somebody's picture for a page that shows this one person. Never fails. */
+export async function resolveAvatarUrl(mediaId: string | null | undefined): Promise<string | null> {
+  const id = mediaId?.trim()
+  if (!id) return null
+  return (await thumbnailFile(id).catch(() => null)) ?? signedThumbnailUrl(id)
+}
+
+// A list of chats draws hundreds of avatars at once. They are signed a few at a time, or the messages of the chat that
+// is opened meanwhile would wait behind them.
+const signersAtOnce = 4
+const retryMs = 30_000
+const wanted = new Set<string>()
+const refusedAt = new Map<string, number>()
+let signers = 0
+
+/**
+ * For drawing one avatar of many: its address, or nothing until it is signed. Drawing it is what gets it signed, and
+ * signed again when the address has run out.
+ */
+export function drawnAvatarUrl(mediaId: string): string | null {
+  const address = addresses.get(keyOf(mediaId, 'thumbnail'))
+  if (!lastsFor(address, marginMs) && Date.now() - (refusedAt.get(mediaId) ?? 0) > retryMs) {
+    wanted.add(mediaId)
+    if (signers < signersAtOnce) void signWanted()
+  }
+  return lastsFor(address, 0) ? address.accessUrl : null
+}
+
+async function signWanted(): Promise<void> {
+  signers += 1
+  for (const mediaId of wanted) {
+    wanted.delete(mediaId)
+    const holds = holdSession()
+    if (await ensureSignedUrl(mediaId, 'thumbnail')) refusedAt.delete(mediaId)
+    else if (holds()) refusedAt.set(mediaId, Date.now())
+  }
+  signers -= 1
+}
+
+onUserDataReset(() => {
+  addresses.clear()
+  underWay.clear()
+  wanted.clear()
+  refusedAt.clear()
+})

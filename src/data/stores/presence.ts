@@ -1,0 +1,103 @@
+// Who is online, and when the others were last there.
+import { defineStore } from 'pinia'
+import { shallowReactive, toRaw } from 'vue'
+import { holdSession } from '@/core/session/generation'
+import { chatApi } from '@/core/session/http'
+import { readCachedRows, writeCachedRows } from '../quietCache'
+import { parseTimestampMs } from '../timestamps'
+import type { UserPresence } from '../types'
+import { fieldsOf, listOf, text } from '../wireFields'
+
+/** What the service knows of these people; nothing when it cannot be asked. */
+export async function fetchUserPresence(
+  userIds: readonly string[],
+): Promise<(UserPresence & { userId: string })[]> {
+  const asked = [...new Set(userIds)].filter(Boolean)
+  if (!asked.length) return []
+  try {
+    const { data } = await chatApi.post('/v1/chat/users/presence', { user_ids: asked })
+    return listOf(fieldsOf(data)?.data).flatMap((item) => {
+      const wire = fieldsOf(item)
+      const userId = text(wire?.user_id)
+      if (!wire || !userId) return []
+      return { userId, isOnline: Boolean(wire.is_online), lastSeenAt: text(wire.last_seen_at) ?? null }
+    })
+  } catch {
+    return []
+  }
+}
+
+export const usePresenceStore = defineStore('messenger.presence', () => {
+  const byUserId = shallowReactive(new Map<string, UserPresence>())
+  const unsaved = new Set<string>()
+
+  const isUserOnline = (userId: string): boolean => byUserId.get(userId)?.isOnline === true
+
+  function set(userId: string, presence: UserPresence): void {
+    byUserId.set(userId, presence)
+    // A list of members arrives as hundreds of changes at once; they are one write.
+    if (!unsaved.size) queueMicrotask(save)
+    unsaved.add(userId)
+  }
+
+  function save(): void {
+    const now = new Date().toISOString()
+    const rows = [...unsaved].flatMap((userId) => {
+      const presence = toRaw(byUserId).get(userId)
+      return presence ? [[userId, presence.isOnline ? 1 : 0, presence.lastSeenAt, now]] : []
+    })
+    unsaved.clear()
+    void writeCachedRows({
+      statement: `INSERT INTO user_presence (user_id, is_online, last_seen_at, updated_at) VALUES (?, ?, ?, ?)
+        ON CONFLICT(user_id) DO UPDATE SET
+          is_online = excluded.is_online, last_seen_at = excluded.last_seen_at, updated_at = excluded.updated_at`,
+      values: rows,
+    })
+  }
+
+  /** Nobody is known to be online yet: whoever was when the app was closed has been seen at that time. */
+  async function loadFromCache(): Promise<void> {
+    const rows = await readCachedRows<{ user_id: string; seen_at: string }>(
+      'SELECT user_id, COALESCE(last_seen_at, updated_at) AS seen_at FROM user_presence ORDER BY user_id',
+    )
+    byUserId.clear()
+    for (const row of rows) byUserId.set(row.user_id, { isOnline: false, lastSeenAt: row.seen_at })
+  }
+
+  function setOnline(userId: string): void {
+    if (userId && !isUserOnline(userId)) set(userId, { isOnline: true, lastSeenAt: null })
+  }
+
+  function setOffline(userId: string, lastSeenAt?: string | null): void {
+    if (userId) set(userId, { isOnline: false, lastSeenAt: lastSeenAt?.trim() || new Date().toISOString() })
+  }
+
+  /** Takes what a request brought. Of somebody who is online the socket would have told if they had left. */
+  function mergeFromServer(userId: string, isOnline: boolean, lastSeenAt: string | null | undefined): void {
+    if (isOnline) return setOnline(userId)
+    const seen = parseTimestampMs(lastSeenAt)
+    if (!seen || isUserOnline(userId)) return
+    if (seen > parseTimestampMs(byUserId.get(userId)?.lastSeenAt)) setOffline(userId, lastSeenAt)
+  }
+
+  /** After a drop of the connection: whoever left meanwhile did so unheard. */
+  async function recheckOnline(): Promise<void> {
+    const holds = holdSession()
+    const online = [...byUserId.keys()].filter(isUserOnline)
+    const found = new Map((await fetchUserPresence(online)).map((presence) => [presence.userId, presence]))
+    if (!holds()) return
+    for (const userId of online.filter(isUserOnline))
+      if (!found.get(userId)?.isOnline) setOffline(userId, found.get(userId)?.lastSeenAt)
+  }
+
+  return {
+    byUserId,
+    loadFromCache,
+    isUserOnline,
+    setOnline,
+    setOffline,
+    mergeFromServer,
+    recheckOnline,
+    clear: (): void => byUserId.clear(),
+  }
+})

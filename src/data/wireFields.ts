@@ -1,0 +1,29 @@
+// Reads the fields of what the service sends, and other people wrote: a value of the wrong type counts as missing.
+
+export type Fields = Record<string, unknown>
+
+export const fieldsOf = (value: unknown): Fields | null =>
+  typeof value === 'object' && value !== null ? (value as Fields) : null
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+export const trimmed = (value: unknown): string => text(value)?.trim() ?? ''
+export const finite = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+export const positive = (value: unknown): number | undefined => {
+  const number = finite(value)
+  return number !== undefined && number > 0 ? number : undefined
+}
+
+/** A number, or a text that spells one; anything else, null included, is NaN. */
+export function numeric(value: unknown): number {
+  if (typeof value === 'number') return value
+  return typeof value === 'string' && value.trim() ? Number(value) : NaN
+}
+
+/** Ids are keys of the local tables, which refuse fractions and would refuse a whole page with them. */
+export function idOf(value: unknown): number | null {
+  const id = numeric(value)
+  return Number.isSafeInteger(id) && id > 0 ? id : null
+}
+
+export const orZero = (value: number): number => (Number.isFinite(value) ? value : 0)
