@@ -1,0 +1,33 @@
+import './core/logCapture' // before the others, which already write to the log while they load
+import './core/ui/tokens.css'
+import './core/ui/base.css'
+import { createPinia } from 'pinia'
+import { createApp, nextTick } from 'vue'
+import App from './App.vue'
+import { installHapticTestHooks } from './core/haptics'
+import { isPhone } from './core/platform/device'
+import { configureIosKeyboard } from './core/platform/keyboard'
+import { hideSplashScreen } from './core/platform/splash'
+import { router } from './core/router'
+import { wire } from './wiring'
+
+async function bootstrapApp(): Promise<void> {
+  try {
+    installHapticTestHooks()
+    wire()
+    createApp(App).use(createPinia()).use(router).mount('#app')
+    // The splash screen stays until the guard has chosen the first screen and that screen is drawn.
+    await router.isReady()
+    await nextTick()
+    await hideSplashScreen()
+    if (isPhone()) {
+      const { installPasskeyBridge } = await import('./core/platform/passkeys')
+      installPasskeyBridge()
+      await configureIosKeyboard()
+    }
+  } catch (error) {
+    console.error('[Main] Bootstrap failed:', error)
+  }
+}
+
+void bootstrapApp()

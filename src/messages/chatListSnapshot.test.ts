@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { resetUserData } from '@/core/userDataReset'
+import { sampleConversationRow } from '@/data/sampleRecords'
+import { keepChatListSnapshot, readChatListSnapshot } from './chatListSnapshot'
+import { conversationFromRow } from './repository/conversationRows'
+
+const chats = Array.from({ length: 100 }, (_, index) =>
+  conversationFromRow(
+    sampleConversationRow({
+      id: index + 1,
+      type: index ? 'direct' : 'community',
+      last_message_preview: 'Hi',
+      last_reaction_emoji: 'heart',
+    }),
+  ),
+)
+
+it('gives its user the first chats back as they were, and nobody else', async () => {
+  keepChatListSnapshot('anna', chats)
+  const snapshot = readChatListSnapshot('anna')
+  expect(snapshot).toEqual(chats.slice(1, 1 + snapshot.length))
+  expect(snapshot.length).toBeGreaterThan(15) // a tall screen full
+  expect(readChatListSnapshot('ben')).toEqual([])
+  await resetUserData()
+  expect([readChatListSnapshot('anna'), localStorage.length]).toEqual([[], 0])
+})

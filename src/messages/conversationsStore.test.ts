@@ -1,0 +1,172 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { fakeService, held, type Reply } from '@/core/session/fakeService'
+import { resetUserData } from '@/core/userDataReset'
+import { unbindDatabase } from '@/data/database'
+import {
+  getCachedConversation,
+  listCachedConversations,
+  upsertCachedConversations,
+} from '@/data/messageDao/conversations'
+import { getLatestCachedMessages, upsertCachedMessage } from '@/data/messageDao/messages'
+import { sampleConversationRow as row, sampleMessage } from '@/data/sampleRecords'
+import { openTestDatabase } from '@/data/sqlite/memory'
+import { useConversationsStore } from './conversationsStore'
+import { cacheWritten } from './repository/cacheQueue'
+
+const path = '/v1/chat/conversations'
+let store: ReturnType<typeof useConversationsStore>
+/** What the service answers, by request; profiles and everything else get an empty answer. */
+let answers: Record<string, Reply | Promise<Reply>>
+let asked: ReturnType<typeof fakeService>
+
+beforeEach(async () => {
+  await openTestDatabase()
+  await resetUserData()
+  setActivePinia(createPinia())
+  store = useConversationsStore()
+  answers = {}
+  asked = fakeService(({ call }) => answers[call] ?? { status: 200, body: {} })
+})
+
+const lists = (...conversations: object[]): Reply => ({ status: 200, body: { data: conversations } })
+const wire = (id: number, fields: object = {}) => ({ id, type: 'group', name: `Chat ${id}`, ...fields })
+const ids = () => store.items.map(({ id }) => id)
+
+describe('the list of the service', () => {
+  it('keeps what only the device knows, and drops chats that are gone with their messages', async () => {
+    await upsertCachedConversations([
+      row({
+        id: 1,
+        is_muted: 1,
+        messages_synced_revision: 7,
+        last_message_preview: 'Hi',
+        last_message_id: 5,
+      }),
+      row({ id: 2 }),
+    ])
+    await upsertCachedMessage(sampleMessage({ conversationId: 2 }))
+    const at = '2026-02-01T10:00:00.000Z'
+    answers[`GET ${path}`] = lists(wire(1, { last_message_at: at, history_revision: '12.9' }), wire(3))
+    await store.load()
+    expect(ids()).toEqual([1, 3])
+    expect(store.byId.get(1)).toMatchObject({ lastMessagePreview: 'Hi', lastMessageAt: at, lastMessageId: 5 })
+    expect(await getCachedConversation(1)).toMatchObject({
+      is_muted: 1,
+      messages_synced_revision: 7,
+      history_revision: 12,
+    })
+    expect(await getLatestCachedMessages(2, 1)).toEqual([])
+
+    answers[`GET ${path}`] = lists(wire(1), wire(3))
+    await store.refresh()
+    expect(store.byId.get(1)).toMatchObject({
+      lastMessagePreview: '',
+      lastMessageAt: null,
+      lastMessageId: null,
+    })
+  })
+
+  it('is older than what comes in meanwhile', async () => {
+    const answer = held<Reply>()
+    answers[`GET ${path}`] = answer.promise
+    const refreshing = store.refresh()
+    store.applyRemoteConversation(wire(2, { history_revision: 1 }))
+    store.applyRemoteConversation(wire(1, { name: 'New name', history_revision: 5 }))
+    answer.give(lists(wire(1, { history_revision: 4 })))
+    await refreshing
+    expect(store.byId.get(1)?.name).toBe('New name')
+    await cacheWritten()
+    expect((await listCachedConversations()).map(({ name }) => name).sort()).toEqual(['Chat 2', 'New name'])
+  })
+
+  it.each([lists(wire(1), wire(3)), { status: 500 }])(
+    'is the one that was asked for last, whatever an earlier question brings',
+    async (late) => {
+      const answer = held<Reply>()
+      answers[`GET ${path}`] = answer.promise
+      const early = store.refresh()
+      store.applyRemoteConversation(wire(1, { name: 'New name' }))
+      answers[`GET ${path}`] = lists(wire(1, { name: 'New name' }), wire(2))
+      await store.refresh()
+      answer.give(late)
+      await early
+      expect([ids().sort(), store.byId.get(1)?.name, store.error]).toEqual([[1, 2], 'New name', null])
+      expect((await listCachedConversations()).map(({ id }) => id).sort()).toEqual([1, 2])
+    },
+  )
+
+  it('is shown where no database is to be had', async () => {
+    unbindDatabase()
+    answers[`GET ${path}`] = lists(wire(1), wire(2))
+    await store.load()
+    expect(ids()).toEqual([2, 1])
+  })
+
+  it.each([
+    ['an error only without a cached list', { status: 500 }],
+    ['an answer that is no list', { status: 200, body: { data: null } }],
+  ])('fails with %s', async (_, reply) => {
+    answers[`GET ${path}`] = reply
+    await store.load()
+    expect(store.error).toBeTruthy()
+    await upsertCachedConversations([row({ id: 1 })])
+    await store.load()
+    expect([ids(), store.error, store.isSyncing]).toEqual([[1], null, false])
+  })
+})
+
+it('takes the newest message for the last one, and no other', async () => {
+  const at = (second: number) => new Date(Date.UTC(2026, 0, 1, 10, 0, second)).toISOString()
+  store.applyRemoteConversation(wire(1, { last_message_at: at(5), last_message: { id: 5, body: 'Last' } }))
+  store.applyRemoteConversation(wire(2, { last_message_at: at(9) }))
+  const tell = (content: string, second: number) =>
+    store.applyLastMessageToConversation(sampleMessage({ content, createdAt: at(second) }))
+  tell('Old, but edited', 3)
+  expect([ids(), store.byId.get(1)?.lastMessagePreview]).toEqual([[2, 1], 'Last'])
+  tell('New', 10)
+  expect([ids(), store.byId.get(1)?.lastMessagePreview]).toEqual([[1, 2], 'New'])
+  // The clock of this device is ahead: the service's copy is older than the one it replaces.
+  const timedHere = sampleMessage({ createdAt: at(10) })
+  store.applyLastMessageToConversation(sampleMessage({ content: 'New', createdAt: at(8) }), timedHere)
+  expect([ids(), store.byId.get(1)?.lastMessageAt]).toEqual([[2, 1], at(8)])
+  await cacheWritten()
+  expect((await getCachedConversation(1))?.last_message_preview).toBe('New')
+})
+
+it('pins five conversations, in an order', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (const id of [1, 2, 3, 4, 5, 6]) store.applyRemoteConversation(wire(id))
+  answers[`PUT ${path}/2/pin`] = { status: 409 }
+  await store.togglePin(2)
+  expect([store.pinError, store.byId.get(2)?.isPinned]).toEqual(['pin_limit', false])
+  answers = {}
+  for (const id of [1, 2, 3, 4, 5]) await store.togglePin(id)
+  const requests = asked.length
+  await store.togglePin(6)
+  expect([store.pinError, asked.length]).toEqual(['pin_limit', requests])
+  expect(ids()).toEqual([1, 2, 3, 4, 5, 6])
+  await store.reorderPinned([5, 4, 3, 2, 1])
+  expect(ids()).toEqual([5, 4, 3, 2, 1, 6])
+})
+
+it.each([
+  [403, 'closed'],
+  [404, 'not_found'],
+  [500, 'failed'],
+  [200, 'failed'],
+])('says why a group cannot be joined: %i is %s', async (status, reason) => {
+  answers[`POST ${path}/1/join`] = { status, body: {} }
+  await expect(store.joinPublicConversation(1)).rejects.toMatchObject({
+    reason,
+    message: `join_conversation_${reason}`,
+  })
+})
+
+it('does not take the chat of two people for a new one when it is there', async () => {
+  store.applyRemoteConversation(wire(1, { last_message_at: '2026-01-01T10:00:00.000Z' }))
+  answers[`POST ${path}`] = { status: 200, body: { id: 1, created_at: '2020-01-01T10:00:00.000Z' } }
+  expect(await store.createDirectConversation('ben')).toBe(1)
+  expect(store.byId.get(1)).toMatchObject({ type: 'group', lastMessageAt: '2026-01-01T10:00:00.000Z' })
+})

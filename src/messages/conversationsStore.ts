@@ -1,0 +1,318 @@
+// The chat list: from the cache at once, then from the service, then by event.
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { RequestError } from '@/core/errors'
+import { isNetworkOnline } from '@/core/platform/network'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import {
+  lastMessageFields,
+  lastMessageSummaryFromMessage,
+  sortConversations,
+} from '@/data/conversationRecord'
+import { deleteCachedConversation } from '@/data/messageDao/conversations'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
+import { parseTimestampMs } from '@/data/timestamps'
+import type { Conversation, Message } from '@/data/types'
+import { fieldsOf, idOf, text } from '@/data/wireFields'
+import { isSameRecord } from './messageRules'
+import { cacheConversation, cacheSyncedRevision, changeCache } from './repository/cacheQueue'
+import { isInStep } from './repository/continuity'
+import {
+  conversationFromRow,
+  conversationRowFromWire,
+  rowFromConversation,
+} from './repository/conversationRows'
+import * as repository from './repository/conversations'
+import { takeBackMediaOf } from './repository/mediaSend'
+import type { DeleteScope } from './repository/messages'
+import { isBeingRead, isLoaded } from './store/state'
+
+export const maxPinnedConversations = 5
+
+const messageOf = (error: unknown, fallback: string): string =>
+  (error instanceof Error && error.message) || fallback
+
+export const useConversationsStore = defineStore('messenger.conversations', () => {
+  const items = shallowRef<Conversation[]>([])
+  const isLoading = ref(false)
+  const isSyncing = ref(false)
+  const error = ref<string | null>(null)
+  const pinError = ref<string | null>(null)
+  const isPinnedReorderMode = ref(false)
+
+  const byId = computed(() => new Map(items.value.map((conversation) => [conversation.id, conversation])))
+  const communityConversations = computed(() => items.value.filter(({ type }) => type === 'community'))
+  const byChannelId = computed(
+    () =>
+      new Map(
+        communityConversations.value.flatMap((conversation) =>
+          conversation.channelId ? [[conversation.channelId, conversation] as const] : [],
+        ),
+      ),
+  )
+  const byCommunityId = computed(() => {
+    const lists = new Map<string, Conversation[]>()
+    for (const conversation of communityConversations.value)
+      if (conversation.communityId)
+        lists.set(conversation.communityId, [...(lists.get(conversation.communityId) ?? []), conversation])
+    return lists
+  })
+
+  /** Replaces the record, or adds it, and writes it to the cache. */
+  function put(conversation: Conversation): void {
+    const held = byId.value.get(conversation.id)
+    if (held && isSameRecord(held, conversation)) return
+    const next = held
+      ? items.value.map((one) => (one === held ? conversation : one))
+      : [conversation, ...items.value]
+    items.value = sortConversations(next)
+    cacheConversation(conversation)
+  }
+
+  function change(id: number, changes: Partial<Conversation>): void {
+    const held = byId.value.get(id)
+    if (held) put({ ...held, ...changes })
+  }
+
+  /** A whole list that was asked for when the records were those in `before`. */
+  function show(list: Conversation[], before: ReadonlyMap<number, Conversation>): void {
+    const listed = new Map(list.map((conversation) => [conversation.id, conversation]))
+    // What came by event meanwhile is newer than the list.
+    const newer = items.value.filter((held) => {
+      const revision = listed.get(held.id)?.historyRevision
+      if (before.get(held.id) === held) return false
+      return revision === undefined ? !before.has(held.id) : held.historyRevision > revision
+    })
+    for (const held of newer) {
+      listed.set(held.id, held)
+      cacheConversation(held)
+    }
+    const next = [...listed.values()].map((one) => {
+      const conversation = isBeingRead(one.id) ? { ...one, unreadCount: 0 } : one
+      const held = byId.value.get(conversation.id)
+      return held && isSameRecord(held, conversation) ? held : conversation
+    })
+    items.value = newer.length ? sortConversations(next) : next
+    void usePeerProfilesStore().ensureForConversations(next)
+  }
+
+  async function sync(): Promise<void> {
+    const holds = holdSession()
+    const before = byId.value
+    isSyncing.value = true
+    try {
+      const list = await repository.syncConversationList()
+      if (holds()) show(list, before)
+    } finally {
+      if (holds()) isSyncing.value = false
+    }
+  }
+
+  async function load(): Promise<void> {
+    const holds = holdSession()
+    isLoading.value = true
+    error.value = null
+    try {
+      const before = byId.value
+      const cached = await repository.loadCachedConversations().catch(() => [])
+      if (!holds()) return
+      if (cached.length) {
+        show(cached, before)
+        isLoading.value = false
+      }
+      if (await isNetworkOnline()) await sync()
+    } catch (failure) {
+      // With the cached list on screen nothing is missing yet.
+      if (holds() && !items.value.length) error.value = messageOf(failure, 'load_failed')
+    } finally {
+      if (holds()) isLoading.value = false
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    const holds = holdSession()
+    error.value = null
+    try {
+      await sync()
+    } catch (failure) {
+      if (holds()) error.value = messageOf(failure, 'sync_failed')
+    }
+  }
+
+  /** A conversation as the service sends it. Answers the record, or nothing when it is none. */
+  function applyRemoteConversation(wire: unknown): Conversation | null {
+    const held = byId.value.get(idOf(fieldsOf(wire)?.id) ?? 0)
+    const row = conversationRowFromWire(wire, held ? rowFromConversation(held, null) : null)
+    if (!row) return null
+    const conversation = conversationFromRow(row)
+    const { id, historyRevision } = conversation
+    if (isPrivacyDebugEnabled())
+      privacyDebugLog('conversation-map', 'ws-conversation-updated', {
+        id,
+        peerUserId: conversation.peerUserId,
+        incoming: describeNameForLog(text(fieldsOf(wire)?.name)),
+        mapped: describeNameForLog(conversation.name),
+        previous: describeNameForLog(held?.name),
+      })
+    // Somebody is reading it: its mark is on the way to the service.
+    if (isBeingRead(id)) Object.assign(conversation, { unreadCount: 0, lastReaction: null })
+    put(conversation)
+    if (!held) void usePeerProfilesStore().ensureForConversations([conversation])
+    if (isLoaded(id) && isInStep(id)) cacheSyncedRevision(id, historyRevision)
+    return conversation
+  }
+
+  /** The conversation, asked for when it is not known yet. */
+  async function ensureConversation(id: number): Promise<Conversation | null> {
+    const held = byId.value.get(id)
+    if (held && (held.type !== 'community' || held.communityId)) return held
+    const wire = await repository.fetchConversation(id)
+    return wire && applyRemoteConversation(wire)
+  }
+
+  async function createDirectConversation(userId: string): Promise<number> {
+    const wire = await repository.postDirectConversation(userId)
+    const id = Number(wire.id)
+    // Two people have one chat: the service may have answered an old one, with messages in it.
+    if (!byId.value.has(id))
+      applyRemoteConversation({
+        id,
+        type: 'direct',
+        peer_user_id: userId,
+        unread_count: 0,
+        last_message_at: wire.created_at,
+      })
+    return id
+  }
+
+  async function createGroupConversation(
+    name: string,
+    participantIds: string[],
+    isPublic: boolean,
+  ): Promise<number> {
+    const wire = await repository.postGroupConversation(name, participantIds, isPublic)
+    const id = Number(wire.id)
+    const whole = await repository.fetchConversation(id).catch(() => null)
+    const { created_by, created_at: last_message_at } = wire
+    applyRemoteConversation(
+      whole ?? { id, type: 'group', name, created_by, unread_count: 0, last_message_at, participants: [] },
+    )
+    return id
+  }
+
+  /** Fails with a JoinConversationError. */
+  async function joinPublicConversation(id: number): Promise<number> {
+    const wire = await repository.joinConversation(id)
+    applyRemoteConversation(wire)
+    return Number(wire.id)
+  }
+
+  async function removeLocalConversation(id: number): Promise<void> {
+    items.value = items.value.filter((conversation) => conversation.id !== id)
+    void takeBackMediaOf(id)
+    await changeCache(() => deleteCachedConversation(id))
+  }
+
+  /** Fails when the service refuses. */
+  async function removeConversation(id: number, scope: DeleteScope): Promise<void> {
+    await repository.deleteConversation(id, scope)
+    await removeLocalConversation(id)
+  }
+
+  async function togglePin(id: number): Promise<void> {
+    pinError.value = null
+    const holds = holdSession()
+    const conversation = byId.value.get(id)
+    if (!conversation) return
+    const pinned = items.value.filter(({ isPinned }) => isPinned)
+    if (!conversation.isPinned && pinned.length >= maxPinnedConversations) {
+      pinError.value = 'pin_limit'
+      return
+    }
+    try {
+      if (conversation.isPinned) {
+        await repository.unpinConversation(id)
+        isPinnedReorderMode.value = false
+        change(id, { isPinned: false, pinOrder: null })
+      } else {
+        await repository.pinConversation(id)
+        change(id, {
+          isPinned: true,
+          pinOrder: Math.max(-1, ...pinned.map(({ pinOrder }) => pinOrder ?? -1)) + 1,
+        })
+      }
+    } catch (failure) {
+      if (!holds()) return
+      console.error('[Messenger] togglePin failed:', failure)
+      const isLimit = failure instanceof RequestError && failure.response?.status === 409
+      pinError.value = isLimit ? 'pin_limit' : 'pin_failed'
+    }
+  }
+
+  /** `ids` are the pinned conversations in their new order. */
+  async function reorderPinned(ids: number[]): Promise<void> {
+    pinError.value = null
+    const holds = holdSession()
+    try {
+      await repository.reorderPinnedConversations(ids)
+      for (const [pinOrder, id] of ids.entries()) if (byId.value.get(id)?.isPinned) change(id, { pinOrder })
+    } catch (failure) {
+      if (!holds()) return
+      console.error('[Messenger] reorderPinned failed:', failure)
+      pinError.value = messageOf(failure, 'reorder_failed')
+    }
+  }
+
+  /**
+   * The message becomes the conversation's last one, unless a newer one is known. `replaced` is what was shown in its place
+   * until now: the copy of a message that is sent, timed by this device, or one that was deleted.
+   */
+  function applyLastMessageToConversation(message: Message, replaced?: Message): void {
+    const held = byId.value.get(message.conversationId)
+    if (!held) return
+    const isOlder = parseTimestampMs(message.createdAt) < parseTimestampMs(held.lastMessageAt)
+    if (isOlder && held.lastMessageAt !== replaced?.createdAt) return
+    put({
+      ...held,
+      ...lastMessageFields(lastMessageSummaryFromMessage(message)),
+      lastMessageAt: message.createdAt,
+      lastMessageType: message.type,
+    })
+  }
+
+  onUserDataReset(() => {
+    items.value = []
+    for (const state of [isLoading, isSyncing, isPinnedReorderMode]) state.value = false
+    for (const state of [error, pinError]) state.value = null
+  })
+
+  return {
+    items,
+    isLoading,
+    isSyncing,
+    error,
+    pinError,
+    isPinnedReorderMode,
+    byId,
+    byChannelId,
+    byCommunityId,
+    load,
+    refresh,
+    applyRemoteConversation,
+    applyLastMessageToConversation,
+    /** For what the device knows before the service says it, such as a read mark. */
+    change,
+    ensureConversation,
+    createDirectConversation,
+    createGroupConversation,
+    joinPublicConversation,
+    removeConversation,
+    removeLocalConversation,
+    togglePin,
+    reorderPinned,
+    enterPinnedReorderMode: (): void => void (isPinnedReorderMode.value = true),
+    exitPinnedReorderMode: (): void => void (isPinnedReorderMode.value = false),
+  }
+})

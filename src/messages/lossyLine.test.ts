@@ -1,0 +1,121 @@
+// @vitest-environment node
+// Two people write, edit and delete at random, and start their apps anew, while the line between them and the service
+// loses, delays and repeats.
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { send, service, signIn, startService, type Client } from '../../service/testing'
+import { memorySqlite } from '@/data/sqlite/memory'
+import { openClient, type TestClient } from './testClient'
+
+startService()
+
+/** The same numbers from 0 to 1 for the same seed. */
+function numbersFrom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state * 1_664_525 + 1_013_904_223) % 2 ** 32
+    return state / 2 ** 32
+  }
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+async function join(nickname: string) {
+  const person = await signIn(nickname)
+  const sqlite = memorySqlite()
+  let client: TestClient | null = null
+  return {
+    person,
+    nickname,
+    /** Nothing while the app starts */
+    client: () => client,
+    async start(chat: number) {
+      const last = client
+      client = null
+      await last?.stop()
+      const next = await openClient(service.address, person, sqlite)
+      onTestFinished(next.stop)
+      await next.connect()
+      await next.conversations.load()
+      await next.open(chat)
+      client = next
+    },
+  }
+}
+
+const lineOf = ({ id, body }: { id: number; body: string }) => `${id} ${body}`
+async function messagesOfService(person: Client, chat: number): Promise<string[]> {
+  const { data } = (await person.send(`GET /v1/chat/conversations/${chat}/messages?limit=200`)).body
+  return data.map((message) => lineOf(message as unknown as { id: number; body: string }))
+}
+
+it.each([1, 2, 3])(
+  'ends with the same messages on both sides, each once (%i)',
+  { timeout: 30_000 },
+  async (seed) => {
+    for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+    await send('POST /test/reset')
+    const random = numbersFrom(seed)
+    const oneOf = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
+    const people = [await join('anna'), await join('ben')]
+    const [anna, ben] = people.map(({ person }) => person) as [Client, Client]
+    const chat = await anna.chatWith(ben)
+    for (const { person, start } of people) {
+      await person.send(`POST /v1/chat/conversations/${chat}/clear`)
+      await start(chat)
+    }
+
+    let written = 0
+    const write = ({ id, messages }: TestClient) => messages.sendText(chat, id, '', `${(written += 1)}`)
+    const ownMessage = ({ id, messages }: TestClient) =>
+      oneOf(messages.list(chat).filter(({ senderId }) => senderId === id))
+    const actions = [
+      ...[write, write, write, write],
+      (client: TestClient) => {
+        const message = ownMessage(client)
+        return message && client.messages.editText(chat, message.id, `${message.content} edited`)
+      },
+      (client: TestClient) => {
+        const message = ownMessage(client)
+        return message && client.messages.deleteMessage(chat, message.id, 'for_everyone')
+      },
+    ]
+    const troubles = [
+      () => send('POST /test/fault', { path: '/messages', lose: true }),
+      () => send('POST /test/fault', { path: '/messages', status: 500 }),
+      () => send('POST /test/fault', { path: '/messages', delay: random() * 300 }),
+      () => send('POST /test/echo', { before: random() < 0.5, delay: random() * 200, copies: 2 }),
+      () => send('POST /test/close-sockets', { user: oneOf(people).nickname }),
+    ]
+    const underWay: Promise<unknown>[] = []
+    for (let step = 0; step < 180; step += 1) {
+      const one = oneOf(people)
+      const client = one.client()
+      if (random() < 0.15) await oneOf(troubles)()
+      else if (client && random() < 0.01) underWay.push(one.start(chat))
+      else if (client) underWay.push(Promise.resolve(oneOf(actions)(client)).catch(() => {}))
+      await pause(random() * 20)
+    }
+    await Promise.all(underWay)
+
+    const clients = people.map(({ client }) => client()!)
+    async function tidyUp({ id, messages }: TestClient) {
+      for (const message of messages.list(chat))
+        if (message.status === 'failed') await messages.retryText(chat, id, '', message)
+      for (let pages = 0; pages < 10 && messages.hasMore.get(chat); pages += 1)
+        await messages.loadOlder(chat, id)
+    }
+    await vi.waitFor(
+      async () => {
+        await Promise.all(clients.map(tidyUp))
+        const kept = await messagesOfService(anna, chat)
+        for (const { messages } of clients)
+          expect(messages.list(chat).map(({ id, content }) => lineOf({ id, body: content ?? '' }))).toEqual(
+            kept,
+          )
+        const numbers = kept.map((line) => line.split(' ')[1])
+        expect(new Set(numbers).size).toBe(numbers.length)
+      },
+      { timeout: 15_000, interval: 200 },
+    )
+  },
+)

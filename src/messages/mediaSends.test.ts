@@ -1,0 +1,388 @@
+// @vitest-environment node
+// Messages with files, sent by whole clients to a running service. A client with a folder of its own behaves like a phone.
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { send, service, signIn, startService, type Client } from '../../service/testing'
+import { memoryFiles, type MemoryFiles } from '@/core/platform/memoryFiles'
+import { databaseNameFor } from '@/data/database'
+import type { SqliteBinding } from '@/data/sqlite/binding'
+import { memorySqlite } from '@/data/sqlite/memory'
+import type { Message } from '@/data/types'
+import { openClient, type TestClient } from './testClient'
+
+startService()
+
+let anna: Client
+let ben: Client
+let chat: number
+/** Each with the way to take its folder away: what the end of an app leaves there is the next one's. */
+const clients = new Map<TestClient, () => void>()
+
+beforeEach(async () => {
+  await send('POST /test/reset')
+  anna = await signIn('anna')
+  ben = await signIn('ben')
+  chat = await anna.chatWith(ben)
+  for (const person of [anna, ben]) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
+})
+afterEach(async () => {
+  await Promise.all([...clients.keys()].map(end))
+})
+
+interface Device {
+  sqlite: SqliteBinding
+  files: MemoryFiles | null
+}
+const browser = (): Device => ({ sqlite: memorySqlite(), files: null })
+const phone = (): Device & { files: MemoryFiles } => ({ sqlite: memorySqlite(), files: memoryFiles() })
+
+async function start({ sqlite, files }: Device): Promise<TestClient> {
+  const client = await openClient(service.address, anna, sqlite)
+  const { provideDeviceFiles } = await import('@/core/platform/files')
+  clients.set(client, () => provideDeviceFiles(null))
+  provideDeviceFiles(files)
+  await client.connect()
+  await client.conversations.load()
+  await client.open(chat)
+  return client
+}
+
+async function end(client: TestClient): Promise<void> {
+  clients.get(client)?.()
+  clients.delete(client)
+  await client.stop()
+}
+
+const picked = (name: string, type = 'image/png', content = name) => {
+  const file = new File([content], name, { type })
+  return { file, previewUrl: URL.createObjectURL(file) }
+}
+const formWith = (file: File) => {
+  const form = new FormData()
+  form.append('file', file)
+  return form
+}
+const recording = new Blob(['hello'], { type: 'audio/ogg;codecs=opus' })
+const sendFiles = (client: TestClient, names: string[], caption = '') =>
+  client.messages.sendMediaAttachments(
+    chat,
+    client.id,
+    'Anna',
+    names.map((name) => picked(name)),
+    caption,
+  )
+
+function trouble(kind: string, how: object = {}) {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  return send(`POST /test/${kind}`, { user: 'anna', ...how })
+}
+const uploading = { method: 'POST', path: '/media/upload' }
+const posting = { method: 'POST', path: '/messages$' }
+
+const namesOf = ({ attachments }: Pick<Message, 'attachments'>) => attachments.map(({ fileName }) => fileName)
+const shown = (client: TestClient) =>
+  client.messages.chronologicalList(chat).map((message) => [message.status, ...namesOf(message)])
+/** What the other one finds in the chat, the oldest first */
+const arrived = async (): Promise<string[][]> => {
+  const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
+  const messages = data as unknown as { attachments: { file_name: string }[] }[]
+  return messages.map(({ attachments }) => attachments.map(({ file_name }) => file_name)).reverse()
+}
+
+it('shows an album at once and sends it as one message', async () => {
+  const client = await start(browser())
+  const sending = sendFiles(client, ['a.png', 'b.png'])
+  expect(shown(client)).toEqual([['sending', 'a.png', 'b.png']])
+  expect(await sending).toBe(true)
+  expect(shown(client)).toEqual([['sent', 'a.png', 'b.png']])
+  expect(await arrived()).toEqual([['a.png', 'b.png']])
+})
+
+it('sends music as a file, and a voice note as one', async () => {
+  const client = await start(browser())
+  const song = picked('song.mp3', 'audio/mpeg')
+  await client.messages.sendMediaAttachments(chat, anna.id, 'Anna', [song])
+  await client.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')
+  const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
+  expect(data).toMatchObject([
+    { type: 'voice', duration_seconds: 2, attachments: [{ type: 'audio', mime_type: 'audio/ogg' }] },
+    { type: 'file', attachments: [{ type: 'file', file_name: 'song.mp3' }] },
+  ])
+})
+
+describe('a sender who thinks better of it', () => {
+  it('takes back the files that they see, one after another', async () => {
+    const client = await start(browser())
+    await trouble('fault', { ...uploading, delay: 200 })
+    const sending = sendFiles(client, ['a.png', 'b.png', 'c.png', 'd.png'])
+    const [{ id }] = client.messages.list(chat) as [Message]
+    await client.messages.cancelMediaAttachment(chat, id, 0)
+    await client.messages.cancelMediaAttachment(chat, id, 1)
+    expect(shown(client)).toEqual([['sending', 'b.png', 'd.png']])
+    expect(await sending).toBe(true)
+    expect(await arrived()).toEqual([['b.png', 'd.png']])
+  })
+
+  it.each([
+    ['is being uploaded', uploading],
+    ['is being posted', posting],
+  ])('takes back a message that %s', async (_, step) => {
+    const client = await start(browser())
+    await trouble('fault', { ...step, delay: 200 })
+    const sending = sendFiles(client, ['a.png', 'b.png'])
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    const [{ id }] = client.messages.list(chat) as [Message]
+    await client.messages.cancelMediaAttachment(chat, id, 0)
+    await client.messages.deleteMessage(chat, id)
+    expect(await sending).toBe(false)
+    await vi.waitFor(async () => expect(await arrived()).toEqual([]))
+    expect(shown(client)).toEqual([])
+  })
+})
+
+it('sends pieces that were shown together one after another, without those deleted meanwhile', async () => {
+  const client = await start(browser())
+  const ids = [1, 2, 3].map((number) => 8_000_000_000_000_000 + number)
+  const step = (index: number, options: object) =>
+    client.messages.sendMediaAttachments(
+      chat,
+      anna.id,
+      'Anna',
+      [picked(`${index}.png`)],
+      '',
+      null,
+      undefined,
+      {
+        ...{ tempId: ids[index], clientMessageId: `piece ${index}`, followers: ids.slice(index + 1) },
+        ...options,
+      },
+    )
+  for (const index of ids.keys()) expect(await step(index, { deferSend: true })).toBe(true)
+  expect(await arrived()).toEqual([])
+  await client.messages.deleteMessage(chat, ids[1]!)
+  const results = []
+  for (const index of ids.keys()) results.push(await step(index, { resume: true }))
+  expect(results).toEqual([true, false, true])
+  expect(await arrived()).toEqual([['0.png'], ['2.png']])
+})
+
+describe('in a browser', () => {
+  it.each([
+    ['the service had the message', { ...posting, lose: true }],
+    ['it was refused', { ...posting, status: 500 }],
+    ['a file did not get through', { ...uploading, lose: true }],
+  ])('a failed message can be sent again, and arrives once, when %s', async (_, fault) => {
+    const client = await start(browser())
+    await trouble('echo', { copies: 0 })
+    await trouble('fault', fault)
+    expect(await sendFiles(client, ['a.png', 'b.png'])).toBe(false)
+    expect(client.messages.sendError).toBe('send_failed')
+    expect(shown(client)).toEqual([['failed', 'a.png', 'b.png']])
+    const [failed] = client.messages.list(chat) as [Message]
+    expect(await client.messages.retryMedia(chat, failed)).toBe(true)
+    expect(await arrived()).toEqual([['a.png', 'b.png']])
+    expect(shown(client)).toEqual([['sent', 'a.png', 'b.png']])
+  })
+
+  it('a message whose answer was lost is there once, as soon as the service tells of it', async () => {
+    const client = await start(browser())
+    await trouble('echo', { before: true })
+    await trouble('fault', { ...posting, lose: true })
+    expect(await sendFiles(client, ['a.png'])).toBe(true)
+    expect(shown(client)).toEqual([['sent', 'a.png']])
+  })
+
+  it('a failed sticker can be sent again, and arrives once', async () => {
+    const client = await start(browser())
+    const mediaId = (await anna.send('POST /v1/media/upload', formWith(picked('s.webp').file))).body.media_id
+    await trouble('echo', { copies: 0 })
+    await trouble('fault', { ...posting, lose: true })
+    expect(await client.messages.sendSticker(chat, anna.id, 'Anna', { mediaId, emoji: '🐌' })).toBe(false)
+    expect(await client.messages.retryMedia(chat, client.messages.list(chat)[0]!)).toBe(true)
+    expect(await arrived()).toEqual([['sticker.webp']])
+  })
+
+  it('a failed voice note keeps its recording, until the page is gone', async () => {
+    const device = browser()
+    const before = await start(device)
+    await trouble('fault', { ...uploading, status: 500, times: 2 })
+    const say = () => before.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')
+    await Promise.all([say(), say()])
+    const [second, first] = before.messages.list(chat) as [Message, Message]
+    expect(await before.messages.retryVoice(chat, anna.id, 'Anna', first)).toBe(true)
+    expect(await arrived()).toEqual([['voice.ogg']])
+    await end(before)
+
+    const after = await start(device)
+    expect(await after.messages.retryVoice(chat, anna.id, 'Anna', after.messages.message(second.id)!)).toBe(
+      false,
+    )
+    expect(after.messages.sendError).toBe('voice_retry_expired')
+  })
+})
+
+describe('on a phone', () => {
+  /** In the order in which they were sent */
+  const outboxOf = async ({ sqlite }: Device) => {
+    const database = await sqlite.open(databaseNameFor(anna.id))
+    const { values } = await database.query<{ status: string; retries: number }>(
+      'SELECT status, retries FROM media_outbox ORDER BY created_at',
+    )
+    return values.map(({ status, retries }) => `${status} ${retries}`)
+  }
+
+  /** As if all attempts had failed */
+  const giveUp = async ({ sqlite }: Device) => {
+    const database = await sqlite.open(databaseNameFor(anna.id))
+    await database.run('UPDATE media_outbox SET retries = 5')
+  }
+
+  const unsentFiles = ({ files }: Device) =>
+    [...(files?.files.keys() ?? [])].filter((path) => path.startsWith('messenger-outbox'))
+  const setOnline = (onLine: boolean) => vi.stubGlobal('navigator', { onLine })
+
+  it('what was sent without a connection outlives the app and goes out in order', async () => {
+    const device = phone()
+    const before = await start(device)
+    await trouble('silent')
+    expect(await sendFiles(before, ['a.png', 'b.png'])).toBe(true)
+    await before.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')
+    expect(shown(before)).toEqual([
+      ['sending', 'a.png', 'b.png'],
+      ['sending', 'voice.ogg'],
+    ])
+    await end(before)
+    await trouble('silent', { on: false })
+
+    const after = await start(device)
+    const [voice, album] = after.messages.list(chat) as [Message, Message]
+    expect(voice.attachments[0]?.localUrl).toMatch(/voice\.ogg$/)
+    expect(album.attachments.map(({ localUrl }) => localUrl?.slice(-5))).toEqual(['0.png', '1.png'])
+    await after.messages.resumeMediaOutbox()
+    expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice.ogg']])
+    expect(shown(after)).toEqual([
+      ['sent', 'a.png', 'b.png'],
+      ['sent', 'voice.ogg'],
+    ])
+    // The files are gone, so nothing may show them any more.
+    await vi.waitFor(() => expect(unsentFiles(device)).toEqual([]))
+    const files = after.messages.list(chat).flatMap(({ attachments }) => attachments)
+    expect(files.filter(({ localUrl }) => localUrl)).toEqual([])
+    expect(await outboxOf(device)).toEqual([])
+  })
+
+  it('an upload that the end of the app cut off is made again', async () => {
+    const device = phone()
+    const before = await start(device)
+    await trouble('fault', { ...uploading, delay: 500 })
+    void sendFiles(before, ['a.png'])
+    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['uploading 0']))
+    await giveUp(device) // and its sender had asked for one more
+    await end(before)
+    const after = await start(device)
+    expect(shown(after)).toEqual([['sending', 'a.png']])
+    await after.messages.resumeMediaOutbox()
+    expect(await arrived()).toEqual([['a.png']])
+  })
+
+  it('the outbox stops at what the service refuses, and gives up what never gets through', async () => {
+    const device = phone()
+    const client = await start(device)
+    setOnline(false)
+    await trouble('silent')
+    for (const name of ['a.png', 'b.png', 'c.png']) await sendFiles(client, [name])
+    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
+    await client.messages.flushMediaOutboxQueue()
+    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
+
+    setOnline(true)
+    await Promise.all([client.messages.flushMediaOutboxQueue(), client.messages.flushMediaOutboxQueue()])
+    expect(await outboxOf(device)).toEqual(['pending 2', 'pending 2', 'pending 2'])
+
+    await trouble('silent', { on: false })
+    await trouble('fault', { ...posting, status: 500 })
+    await client.messages.flushMediaOutboxQueue()
+    expect(await outboxOf(device)).toEqual(['failed 3', 'pending 2', 'pending 2'])
+    expect(shown(client).map(([status]) => status)).toEqual(['failed', 'sending', 'sending'])
+
+    await trouble('silent')
+    for (const _ of [4, 5]) await client.messages.flushMediaOutboxQueue()
+    expect(await outboxOf(device)).toEqual(['failed 5', 'pending 4', 'pending 4'])
+
+    // Asked for by its sender it waits for the connection like the others.
+    setOnline(false)
+    const [given] = client.messages.chronologicalList(chat) as [Message]
+    expect(await client.messages.retryMedia(chat, given)).toBe(true)
+    expect(shown(client).map(([status]) => status)).toEqual(['sending', 'sending', 'sending'])
+    setOnline(true)
+    await trouble('silent', { on: false })
+    await client.messages.flushMediaOutboxQueue()
+    expect(await arrived()).toEqual([['a.png'], ['b.png'], ['c.png']])
+  })
+
+  it('what was given up leaves the phone once the service turns out to have it', async () => {
+    const device = phone()
+    const client = await start(device)
+    await trouble('echo', { copies: 0 })
+    await trouble('fault', { ...posting, lose: true, times: 2 })
+    await sendFiles(client, ['a.png'])
+    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['pending 2']))
+    await giveUp(device)
+    await client.messages.loadThread(chat, anna.id, { forceSync: true })
+    await client.cacheWritten()
+    await client.messages.flushMediaOutboxQueue()
+    await vi.waitFor(() => expect(unsentFiles(device)).toEqual([]))
+    expect(shown(client)).toEqual([['sent', 'a.png']])
+  })
+
+  it('files taken back while they wait are not sent', async () => {
+    const device = phone()
+    const client = await start(device)
+    setOnline(false)
+    await trouble('silent')
+    await sendFiles(client, ['a.png', 'b.png', 'c.png'])
+    await sendFiles(client, ['d.png'])
+    const [single, album] = client.messages.list(chat) as [Message, Message]
+    await client.messages.cancelMediaAttachment(chat, album.id, 1)
+    await client.messages.cancelMediaAttachment(chat, single.id, 0)
+    await end(client)
+    setOnline(true)
+    await trouble('silent', { on: false })
+    const after = await start(device)
+    expect(shown(after)).toEqual([['sending', 'a.png', 'c.png']])
+    await after.messages.resumeMediaOutbox()
+    expect(await arrived()).toEqual([['a.png', 'c.png']])
+  })
+
+  it('what waits in a chat goes with the chat', async () => {
+    const device = phone()
+    const client = await start(device)
+    setOnline(false)
+    await trouble('silent')
+    await sendFiles(client, ['a.png'])
+    await client.conversations.removeLocalConversation(chat)
+    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual([]))
+    expect(unsentFiles(device)).toEqual([])
+  })
+
+  it('media and voice notes go out without a database too', async () => {
+    const sqlite = { ...memorySqlite(), open: () => Promise.reject(new Error('disk full')) }
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const client = await start({ sqlite, files: memoryFiles() })
+    expect(await sendFiles(client, ['a.png'])).toBe(true)
+    expect(await client.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')).toBe(true)
+    expect(await arrived()).toEqual([['a.png'], ['voice.ogg']])
+  })
+
+  it('nothing of a send reaches the next user', async () => {
+    const device = phone()
+    const client = await start(device)
+    await trouble('fault', { ...uploading, delay: 200, status: 500 })
+    const sending = sendFiles(client, ['a.png'])
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    await client.signOut()
+    expect(await sending).toBe(false)
+    expect(shown(client)).toEqual([])
+    expect(client.messages.sendError).toBeNull()
+    expect(unsentFiles(device)).toEqual([])
+  })
+})

@@ -1,0 +1,95 @@
+import type { Crop } from './crop'
+import { filterPixels, filterText, type Filter } from './filters'
+import type { Size } from '../viewer/zoom'
+
+/** Mirrored as it was taken, then turned. */
+export interface Turn {
+  degrees: number
+  isMirrored: boolean
+}
+
+export interface PhotoEdit extends Turn {
+  crop: Crop
+  filters: readonly Filter[]
+}
+
+export const turnedSize = (photo: HTMLImageElement, { degrees }: Turn): Size =>
+  degrees % 180 === 0
+    ? { width: photo.naturalWidth, height: photo.naturalHeight }
+    : { width: photo.naturalHeight, height: photo.naturalWidth }
+
+/** Draws the turned photo in the given size; `left` and `top` of it lie beyond the canvas. */
+export function drawPhoto(
+  surface: Pick<CanvasRenderingContext2D, 'translate' | 'rotate' | 'scale' | 'drawImage'>,
+  photo: HTMLImageElement,
+  { degrees, isMirrored }: Turn,
+  { width, height }: Size,
+  left = 0,
+  top = 0,
+): void {
+  const [photoWidth, photoHeight] = degrees % 180 === 0 ? [width, height] : [height, width]
+  surface.translate(width / 2 - left, height / 2 - top)
+  surface.rotate((degrees * Math.PI) / 180)
+  if (isMirrored) surface.scale(-1, 1)
+  surface.drawImage(photo, -photoWidth / 2, -photoHeight / 2, photoWidth, photoHeight)
+}
+
+function createSurface(width: number, height: number): CanvasRenderingContext2D {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const surface = canvas.getContext('2d')
+  if (!surface) throw new Error('no canvas')
+  return surface
+}
+
+/** Some web views know the property and do nothing with it. */
+function canFilter(): boolean {
+  const surface = createSurface(1, 1)
+  surface.filter = 'brightness(0)'
+  surface.fillStyle = 'white'
+  surface.fillRect(0, 0, 1, 1)
+  return surface.getImageData(0, 0, 1, 1).data[0] === 0
+}
+
+const rowsAtOnce = 256
+
+/** In strips: a whole photo would take its size in memory twice, and the page would stand still meanwhile. */
+async function filterByHand(surface: CanvasRenderingContext2D, filters: readonly Filter[]): Promise<void> {
+  const { width, height } = surface.canvas
+  for (let top = 0; top < height; top += rowsAtOnce) {
+    const strip = surface.getImageData(0, top, width, Math.min(rowsAtOnce, height - top))
+    filterPixels(strip.data, filters)
+    surface.putImageData(strip, 0, top)
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+}
+
+/** The finished photo, in its own resolution. */
+export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Promise<Blob> {
+  const { crop, filters } = edit
+  const whole = turnedSize(photo, edit)
+  const width = Math.max(1, Math.round(crop.width * whole.width))
+  const height = Math.max(1, Math.round(crop.height * whole.height))
+  const left = Math.min(Math.round(crop.x * whole.width), whole.width - width)
+  const top = Math.min(Math.round(crop.y * whole.height), whole.height - height)
+
+  const surface = createSurface(width, height)
+  const isFiltered = filters.length > 0
+  const byHand = isFiltered && !canFilter()
+  if (isFiltered && !byHand) surface.filter = filterText(filters)
+  drawPhoto(surface, photo, edit, whole, left, top)
+  if (byHand) await filterByHand(surface, filters)
+
+  const jpeg = await new Promise<Blob | null>((resolve) => surface.canvas.toBlob(resolve, 'image/jpeg', 0.92))
+  if (!jpeg) throw new Error('toBlob failed')
+  return jpeg
+}
+
+/** The photo's middle as a small square picture. */
+export function thumbnailOf(photo: HTMLImageElement): string {
+  const side = Math.min(photo.naturalWidth, photo.naturalHeight)
+  const left = (photo.naturalWidth - side) / 2
+  const top = (photo.naturalHeight - side) / 2
+  const surface = createSurface(120, 120)
+  surface.drawImage(photo, left, top, side, side, 0, 0, 120, 120)
+  return surface.canvas.toDataURL('image/jpeg', 0.8)
+}

@@ -1,0 +1,102 @@
+// Messages with files between the moment of sending and the service's answer. What is not delivered is held here and can
+// be sent again under the same id; on a phone the outbox has it too and brings it back after a restart.
+import { RequestError } from '@/core/errors'
+import { isNetworkOnline } from '@/core/platform/network'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import type { Message } from '@/data/types'
+import * as outbox from './outbox'
+import { Parcel, type ParcelFile, type ParcelLabel, type ReportProgress } from './parcel'
+
+/** Nothing when others look after the message now: its sender took it back, or a newer attempt is under way. */
+export type SendOutcome =
+  | { state: 'sent'; message: Message }
+  /** Goes out by itself once there is a connection */
+  | { state: 'queued' }
+  /** "lost": the files are gone, as they are after a reload in a browser. */
+  | { state: 'failed'; reason: 'unreachable' | 'refused' | 'lost' }
+  | null
+
+interface Held {
+  parcel: Parcel
+  /** The addresses under which its message shows the files */
+  previews: string[]
+  /** Settles when the outbox has it, or cannot have it. */
+  saved: Promise<void>
+}
+
+/** By temporary id */
+const held = new Map<number, Held>()
+
+/** Keeps the files until they are delivered. Nothing is sent yet. */
+export function holdMedia(label: ParcelLabel, files: ParcelFile[], previews: string[]): void {
+  const parcel = new Parcel(label, files)
+  held.set(label.tempId, { parcel, previews, saved: outbox.saveParcel(parcel) })
+}
+
+/** One attempt to send a message that is held, or waits in the outbox. */
+export async function sendHeldMedia(tempId: number, report: ReportProgress): Promise<SendOutcome> {
+  const holds = holdSession()
+  try {
+    await outbox.noteAttempt(tempId)
+    const parcel = held.get(tempId)?.parcel ?? (await restore(tempId))
+    if (!holds()) return null
+    if (!parcel) return { state: 'failed', reason: 'lost' }
+    const message = await parcel.deliver(report)
+    if (!message) return null
+    void releaseMedia(tempId)
+    return { state: 'sent', message }
+  } catch (error) {
+    if (!holds()) return null
+    console.warn('[messageRepository] media not sent:', error)
+    const isRefused = !(error instanceof RequestError && !error.response) && (await isNetworkOnline())
+    await held.get(tempId)?.saved
+    const waits = await outbox.noteFailure(tempId, error, isRefused)
+    return waits ? { state: 'queued' } : { state: 'failed', reason: isRefused ? 'refused' : 'unreachable' }
+  }
+}
+
+async function restore(tempId: number): Promise<Parcel | null> {
+  const parcel = await outbox.restoreParcel(tempId)
+  if (parcel) held.set(tempId, { parcel, previews: [], saved: Promise.resolve() })
+  return parcel
+}
+
+/** For a message that the service has. */
+export async function releaseMedia(tempId: number): Promise<void> {
+  const saved = held.get(tempId)?.saved
+  held.delete(tempId)
+  await saved
+  await outbox.crossOut(tempId)
+}
+
+/** For a message that its sender deletes: its files go no further, and leave the service again. */
+export async function takeBackMedia(tempId: number): Promise<void> {
+  const { parcel, previews = [] } = held.get(tempId) ?? {}
+  parcel?.takeBack()
+  previews.forEach(URL.revokeObjectURL)
+  await releaseMedia(tempId)
+}
+
+/** For a chat that is deleted: what still waits would bring it back. */
+export async function takeBackMediaOf(conversationId: number): Promise<void> {
+  const here = [...held.values()].map(({ parcel }) => parcel.label)
+  const unsent = here.filter((label) => label.conversationId === conversationId).map(({ tempId }) => tempId)
+  const tempIds = new Set([...unsent, ...(await outbox.listIdsOf(conversationId))])
+  await Promise.all([...tempIds].map(takeBackMedia))
+}
+
+export async function takeBackFile(tempId: number, attachmentId: number): Promise<void> {
+  const { parcel, saved } = held.get(tempId) ?? {}
+  parcel?.takeBack(attachmentId)
+  await saved
+  await outbox.crossOutFile(tempId, attachmentId)
+}
+
+onUserDataReset(() => {
+  for (const { parcel, previews } of held.values()) {
+    parcel.stop()
+    previews.forEach(URL.revokeObjectURL)
+  }
+  held.clear()
+})

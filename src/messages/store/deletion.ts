@@ -1,0 +1,76 @@
+// Messages that somebody deletes, sent or not, and whole histories.
+import { deleteCachedConversationMessages, deleteCachedMessage } from '@/data/messageDao/messages'
+import { useConversationsStore } from '../conversationsStore'
+import { isTempMessageId } from '../messageRules'
+import { previewsOf, revokePreviews } from '../pendingAttachment'
+import { changeCache } from '../repository/cacheQueue'
+import { clearConversationHistory } from '../repository/conversations'
+import { takeBackMedia } from '../repository/mediaSend'
+import { deleteServerMessage, type DeleteScope } from '../repository/messages'
+import {
+  findMessage,
+  forgetMessage,
+  hasMore,
+  isDetachedFromLatest,
+  listOf,
+  setList,
+  stretches,
+} from './state'
+import { dropLoads } from './thread'
+
+/** The message 0 stands for the whole history. */
+export function onRemoteMessageDeleted(conversationId: number, messageId: number): void {
+  if (messageId === 0) emptyHistory(conversationId)
+  else if (messageId > 0) {
+    forgetMessage(conversationId, messageId)
+    void changeCache(() => deleteCachedMessage(messageId))
+  }
+}
+
+/** Fails when the service refuses. */
+export async function deleteMessage(
+  conversationId: number,
+  messageId: number,
+  scope: DeleteScope = 'for_me',
+  options?: { deleteComments?: boolean },
+): Promise<void> {
+  if (isTempMessageId(messageId)) {
+    const copy = findMessage(conversationId, messageId)
+    forgetMessage(conversationId, messageId)
+    void takeBackMedia(messageId)
+    if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
+    // The service cannot say what the last message is now: it never knew this one.
+    const [last] = listOf(conversationId)
+    if (copy && last && !isDetachedFromLatest(conversationId))
+      useConversationsStore().applyLastMessageToConversation(last, copy)
+    await changeCache(() => deleteCachedMessage(messageId))
+    return
+  }
+  try {
+    await deleteServerMessage(conversationId, messageId, scope, options)
+  } catch (error) {
+    console.error('[messagesStore] deleteMessage failed:', error)
+    throw error
+  }
+  onRemoteMessageDeleted(conversationId, messageId)
+}
+
+/** Fails when the service refuses. */
+export async function clearHistory(conversationId: number): Promise<void> {
+  await clearConversationHistory(conversationId)
+  emptyHistory(conversationId)
+}
+
+function emptyHistory(conversationId: number): void {
+  // What a load is about to bring is from before.
+  dropLoads(conversationId)
+  stretches.delete(conversationId)
+  hasMore.set(conversationId, false)
+  const unsent = listOf(conversationId).filter(({ id }) => isTempMessageId(id))
+  for (const { id, status } of unsent) if (status === 'failed') void takeBackMedia(id)
+  setList(
+    conversationId,
+    unsent.filter(({ status }) => status === 'sending'),
+  )
+  void changeCache(() => deleteCachedConversationMessages(conversationId))
+}

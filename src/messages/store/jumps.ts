@@ -1,0 +1,145 @@
+// Away from the newest messages: to one far back, from there towards the newest again, and home; and into the comments of
+// one message.
+import { RequestError } from '@/core/errors'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { ChatApiError } from '@/data/chatTransport'
+import { isTempMessageId } from '../messageRules'
+import { cacheMessages } from '../repository/cacheQueue'
+import { loseStep } from '../repository/continuity'
+import { fetchMessagesPage, MessageNotFoundError, pageSize } from '../repository/messages'
+import { loadMessageContext } from '../repository/threadSync'
+import { newestGates } from './gate'
+import {
+  chatsWithMessages,
+  findMessage,
+  hasMore,
+  hasMoreNewer,
+  isDetachedFromLatest,
+  listOf,
+  receive,
+  setList,
+  stretches,
+} from './state'
+import { dropLoads, leaveList, loadThread, prefetchMedia, serverIdsOf } from './thread'
+
+/** How many comments are read at once */
+const threadPageSize = 100
+
+/** The newest jump or way home of each chat: the answers of earlier ones lose. */
+const jumps = new Map<number, symbol>()
+
+function beginJump(conversationId: number): () => boolean {
+  const mine = Symbol()
+  jumps.set(conversationId, mine)
+  return () => jumps.get(conversationId) === mine
+}
+
+export type JumpResult = 'present' | 'loaded' | 'cancelled' | 'not_found' | 'failed'
+
+/** Shows the message with those around it in place of the list. */
+export async function jumpToMessage(
+  conversationId: number,
+  messageId: number,
+  viewerId: string | null,
+): Promise<JumpResult> {
+  if (findMessage(conversationId, messageId)) return 'present'
+  const isLatest = beginJump(conversationId)
+  const openGate = newestGates.shut(conversationId)
+  try {
+    const context = await loadMessageContext(conversationId, messageId, viewerId)
+    if (!isLatest()) return 'cancelled'
+    if (findMessage(conversationId, messageId)) return 'present'
+    dropLoads(conversationId)
+    const ids = serverIdsOf(context.messages)
+    const around = new Set(ids)
+    setList(
+      conversationId,
+      listOf(conversationId).filter(({ id }) => around.has(id) || isTempMessageId(id)),
+    )
+    receive(conversationId, context.messages)
+    stretches.set(conversationId, { oldest: Math.min(...ids), newest: Math.max(...ids) })
+    hasMore.set(conversationId, context.hasMoreBefore)
+    hasMoreNewer.set(conversationId, context.hasMoreAfter)
+    cacheWhenAttached(conversationId)
+    prefetchMedia(context.messages)
+    return 'loaded'
+  } catch (error) {
+    if (!isLatest()) return 'cancelled'
+    if (isNotFound(error)) return 'not_found'
+    console.error('[messagesStore] jumpToMessage failed:', error)
+    return 'failed'
+  } finally {
+    openGate()
+  }
+}
+
+const isNotFound = (error: unknown): boolean =>
+  error instanceof MessageNotFoundError ||
+  (error instanceof ChatApiError && (error.status === 404 || error.code === 'not_found')) ||
+  (error instanceof RequestError && error.response?.status === 404)
+
+/** A list that reaches the newest message again may be kept: the cache has no gap then. */
+function cacheWhenAttached(conversationId: number): void {
+  const { oldest } = stretches.get(conversationId) ?? { oldest: Infinity }
+  if (!isDetachedFromLatest(conversationId))
+    cacheMessages(listOf(conversationId).filter(({ id }) => id >= oldest && !isTempMessageId(id)))
+}
+
+/** After a jump, the next messages towards the newest. Fails when the service does not answer. */
+export async function loadNewer(conversationId: number, viewerId: string | null): Promise<void> {
+  const stretch = stretches.get(conversationId)
+  if (!stretch || !isDetachedFromLatest(conversationId)) return
+  const openGate = newestGates.shut(conversationId)
+  try {
+    const query = { after_id: stretch.newest, limit: pageSize }
+    const page = await fetchMessagesPage(conversationId, query, viewerId)
+    const now = stretches.get(conversationId)
+    if (now?.newest !== stretch.newest || !isDetachedFromLatest(conversationId)) return
+    receive(conversationId, page.messages)
+    stretches.set(conversationId, { ...now, newest: Math.max(now.newest, ...serverIdsOf(page.messages)) })
+    hasMoreNewer.set(conversationId, page.hasMore)
+    cacheWhenAttached(conversationId)
+    prefetchMedia(page.messages)
+  } finally {
+    openGate()
+  }
+}
+
+export async function returnToLatest(conversationId: number, viewerId: string | null): Promise<void> {
+  beginJump(conversationId)
+  if (isDetachedFromLatest(conversationId)) await loadThread(conversationId, viewerId, { forceSync: true })
+}
+
+/** Adds the comments of a message to the list, and the message itself. */
+export async function loadThreadMessages(
+  conversationId: number,
+  rootId: number,
+  viewerId: string | null,
+): Promise<void> {
+  const holds = holdSession()
+  try {
+    const query = { limit: threadPageSize, thread_root_id: rootId }
+    const { messages } = await fetchMessagesPage(conversationId, query, viewerId)
+    if (!holds()) return
+    receive(conversationId, messages)
+    prefetchMedia(messages)
+  } catch (error) {
+    console.error('[messagesStore] loadThreadMessages failed:', error)
+  }
+}
+
+/** Forgets what was loaded of the chat. */
+export function clearThread(conversationId: number): void {
+  dropLoads(conversationId)
+  jumps.delete(conversationId)
+  leaveList(conversationId)
+}
+
+/** Every chat is read anew when it is opened next. */
+export function markAllConversationsNeedResync(): void {
+  loseStep()
+  chatsWithMessages().forEach(clearThread)
+}
+
+onUserDataReset(() => jumps.clear())

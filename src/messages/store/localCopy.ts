@@ -1,0 +1,78 @@
+// The message as its sender sees it before the service has it.
+import { upsertCachedMessage } from '@/data/messageDao/messages'
+import { parseTimestampMs } from '@/data/timestamps'
+import type { Message, MessageReplyRef } from '@/data/types'
+import { mergeMessageLists, optimisticCreatedAt } from '../messageRules'
+import { changeCache } from '../repository/cacheQueue'
+import { findMessage, listOf, setList } from './state'
+
+type Given = Pick<Message, 'id' | 'conversationId' | 'senderId' | 'senderName' | 'type' | 'clientMessageId'>
+
+export const newLocalCopy = (given: Given & Partial<Message>): Message => ({
+  content: null,
+  status: 'sending',
+  isEdited: false,
+  isForwarded: false,
+  forwardedFromId: null,
+  forwardedFromName: null,
+  createdAt: optimisticCreatedAt(listOf(given.conversationId)),
+  replyTo: null,
+  attachments: [],
+  reactions: [],
+  linkPreview: null,
+  postShare: null,
+  waveformPeaks: null,
+  durationSeconds: null,
+  mediaSize: null,
+  isListened: false,
+  transcript: null,
+  pinnedAt: null,
+  pinnedBy: null,
+  threadRootId: null,
+  ...given,
+})
+
+/** What the copy shows of the message it answers; nothing when the list does not hold that one. */
+export function replyReference(
+  conversationId: number,
+  replyToId: number | null | undefined,
+  quote: string | null = null,
+): MessageReplyRef | null {
+  const original = replyToId ? findMessage(conversationId, replyToId) : undefined
+  return original
+    ? {
+        id: original.id,
+        senderId: original.senderId,
+        senderName: original.senderName,
+        body: original.content,
+        type: original.type,
+        hasAttachments: original.attachments.length > 0,
+        attachmentType: original.attachments[0]?.type,
+        attachmentThumbnail: original.attachments[0]?.thumbnailMediaId,
+        quote,
+        quoteStale: false,
+        deleted: false,
+      }
+    : null
+}
+
+/** At once, so that a text survives the end of the app. */
+export const cacheLocalCopy = (copy: Message): void => void changeCache(() => upsertCachedMessage(copy))
+
+/**
+ * Moves the pieces that go out after this message behind it, in their order: the service's clock may be ahead of the
+ * device's, which timed them.
+ */
+export function moveFollowers(message: Message, followers: readonly number[] = []): void {
+  const { conversationId, createdAt } = message
+  const time = parseTimestampMs(createdAt)
+  if (!time) return
+  const moved = followers.flatMap((id, index) => {
+    const follower = findMessage(conversationId, id)
+    const earliest = time + index + 1
+    if (!follower || parseTimestampMs(follower.createdAt) >= earliest) return []
+    return { ...follower, createdAt: new Date(earliest).toISOString() }
+  })
+  setList(conversationId, mergeMessageLists(listOf(conversationId), moved))
+  moved.forEach(cacheLocalCopy)
+}

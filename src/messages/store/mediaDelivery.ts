@@ -1,0 +1,91 @@
+// What a chat shows of a message with files from the first byte to the service's answer, whoever started the attempt: its
+// sender, a second try, or the outbox once the connection is back.
+import { shareRunning } from '@/core/async'
+import { isNetworkOnline } from '@/core/platform/network'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { setCachedMessageStatus } from '@/data/messageDao/messages'
+import { useConversationsStore } from '../conversationsStore'
+import { prefetchMessagesMedia } from '../mediaCache'
+import { isTempMessageId } from '../messageRules'
+import { previewsOf, revokePreviews } from '../pendingAttachment'
+import { changeCache } from '../repository/cacheQueue'
+import { cacheNewMessage } from '../repository/continuity'
+import { releaseMedia, sendHeldMedia, type SendOutcome } from '../repository/mediaSend'
+import { nextWaiting, reopenOutbox } from '../repository/outbox'
+import { cacheLocalCopy, moveFollowers } from './localCopy'
+import { findMessage, listOf, settleSend } from './state'
+import { endUpload, showSent, trackUpload } from './uploadProgress'
+
+/** One attempt to send what is held, or waits in the outbox, under this temporary id. */
+export async function deliverMedia(
+  conversationId: number,
+  tempId: number,
+  followers?: number[],
+): Promise<SendOutcome> {
+  const holds = holdSession()
+  const before = findMessage(conversationId, tempId)
+  const outcome = await sendHeldMedia(tempId, trackUpload(conversationId, tempId))
+  if (!holds()) return null
+  const copy = findMessage(conversationId, tempId) ?? (outcome && before)
+  // A newer attempt goes on showing how far it is.
+  if (outcome || !copy) endUpload(tempId)
+  if (!outcome) return null
+  const { applyLastMessageToConversation } = useConversationsStore()
+
+  if (outcome.state === 'sent') {
+    const shown = settleSend(conversationId, tempId, outcome.message)
+    if (!shown) return null
+    showSent(shown.id)
+    cacheNewMessage(shown)
+    applyLastMessageToConversation(shown, copy ?? undefined)
+    moveFollowers(shown, followers)
+    void prefetchMessagesMedia([shown])
+    if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
+    return outcome
+  }
+
+  const status = outcome.state === 'queued' ? 'sending' : 'failed'
+  if (!copy) {
+    // Its chat was not opened since the app started.
+    void changeCache(() => setCachedMessageStatus(tempId, status))
+    return outcome
+  }
+  const shown = settleSend(conversationId, tempId, { ...copy, status })
+  if (!shown) return null
+  if (isTempMessageId(shown.id)) {
+    cacheLocalCopy(shown)
+    applyLastMessageToConversation(shown)
+    moveFollowers(shown, followers)
+    return outcome
+  }
+  // Only the answer was lost: the message has come in meanwhile.
+  void releaseMedia(tempId)
+  return { state: 'sent', message: shown }
+}
+
+async function flush(): Promise<void> {
+  const holds = holdSession()
+  if (!(await isNetworkOnline())) return
+  const tried: number[] = []
+  for (let next = await nextWaiting(tried); next && holds(); next = await nextWaiting(tried)) {
+    const { tempId, conversationId, isDelivered } = next
+    tried.push(tempId)
+    const outcome = isDelivered ? await releaseMedia(tempId) : await deliverMedia(conversationId, tempId)
+    // What the service refuses once it may refuse for all.
+    if (outcome?.state === 'failed' && outcome.reason !== 'unreachable') return
+  }
+}
+
+let flushOnce = shareRunning<void, void>(flush)
+
+/** For every moment at which a connection may be back. Sends what waits, the oldest first. */
+export const flushMediaOutboxQueue = (): Promise<void> => flushOnce()
+
+/** For the start of the messenger, once the database is open: what the end of the app cut off goes on. */
+export async function resumeMediaOutbox(): Promise<void> {
+  await reopenOutbox()
+  await flushMediaOutboxQueue()
+}
+
+onUserDataReset(() => void (flushOnce = shareRunning<void, void>(flush)))

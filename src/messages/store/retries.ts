@@ -1,0 +1,88 @@
+// Second tries of what was not sent, and taking single files back from what is being sent.
+import { isNetworkOnline } from '@/core/platform/network'
+import type { Message } from '@/data/types'
+import { isTempMessageId, newClientMessageId } from '../messageRules'
+import { messageTypeOf, previewsOf, revokePreviews } from '../pendingAttachment'
+import { takeBackFile } from '../repository/mediaSend'
+import { postPostShareMessage, postStickerMessage } from '../repository/messages'
+import { queueAgain } from '../repository/outbox'
+import { deleteMessage } from './deletion'
+import { cacheLocalCopy } from './localCopy'
+import { deliverMedia } from './mediaDelivery'
+import { findMessage, listOf, patchMessage, sendError } from './state'
+import { deliver, sendText } from './texts'
+
+/** Sends the text again as the same message: the service may have it already, and only its answer was lost. */
+export async function retryText(
+  conversationId: number,
+  senderId: string,
+  senderName: string,
+  message: Message,
+): Promise<boolean> {
+  const { id: tempId, type, status, content, replyTo, linkPreview, clientMessageId, mentions } = message
+  if (type !== 'text' || status !== 'failed' || !content?.trim()) return false
+  patchMessage(conversationId, tempId, { status: 'sending' })
+  return sendText(conversationId, senderId, senderName, content, replyTo?.id, linkPreview, replyTo?.quote, {
+    ...{ tempId, clientMessageId, mentions },
+    resume: true,
+  })
+}
+
+/** Sends anything but a text again; a message with files that is stuck gets a new start. */
+export async function retryMedia(conversationId: number, message: Message): Promise<boolean> {
+  const { id: tempId, type } = message
+  if (type === 'text' || !isTempMessageId(tempId)) return false
+  const copy = patchMessage(conversationId, tempId, { status: 'sending' })
+  if (!copy) return false
+  sendError.value = null
+  if (type === 'sticker' || type === 'post_share') return deliver('retry', copy, () => postAgain(copy))
+  if (!(await isNetworkOnline()) && (await queueAgain(tempId))) {
+    cacheLocalCopy(copy)
+    return true
+  }
+  const outcome = await deliverMedia(conversationId, tempId)
+  if (outcome?.state !== 'failed') return outcome !== null
+  const isLostVoice = type === 'voice' && outcome.reason === 'lost'
+  sendError.value = isLostVoice ? 'voice_retry_expired' : 'send_failed'
+  return false
+}
+
+function postAgain({
+  conversationId,
+  senderId,
+  clientMessageId = newClientMessageId(),
+  ...copy
+}: Message): Promise<Message> {
+  const { postShare, replyTo } = copy
+  if (postShare) return postPostShareMessage(conversationId, postShare, clientMessageId, senderId)
+  const { mediaId = '', width, height } = copy.attachments[0] ?? {}
+  const sticker = { mediaId, emoji: copy.content ?? '', width, height }
+  return postStickerMessage(conversationId, sticker, clientMessageId, senderId, replyTo?.id)
+}
+
+export const retryVoice = async (
+  conversationId: number,
+  _senderId: string,
+  _senderName: string,
+  message: Message,
+): Promise<boolean> =>
+  message.type === 'voice' && message.status === 'failed' && retryMedia(conversationId, message)
+
+/** Takes back one file of a message that is being sent, by its place among the attachments shown. */
+export async function cancelMediaAttachment(
+  conversationId: number,
+  tempId: number,
+  index: number,
+): Promise<void> {
+  const message = findMessage(conversationId, tempId)
+  const cancelled = message?.attachments[index]
+  if (!message || !cancelled || !isTempMessageId(tempId)) return
+  const attachments = message.attachments.filter((attachment) => attachment !== cancelled)
+  if (!attachments.length) return deleteMessage(conversationId, tempId)
+  const type =
+    message.type === 'video_circle' ? message.type : messageTypeOf(attachments.map((one) => one.type))
+  const rest = patchMessage(conversationId, tempId, { attachments, type })
+  if (rest) cacheLocalCopy(rest)
+  revokePreviews(previewsOf({ attachments: [cancelled] }), listOf(conversationId))
+  await takeBackFile(tempId, cancelled.id)
+}

@@ -1,0 +1,193 @@
+// Sending what needs no upload: texts, stickers and posts to share; and changing a text that was sent.
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { updateCachedMessageContent } from '@/data/messageDao/messages'
+import type { LinkPreview, MentionSpan, Message, PostShareRef } from '@/data/types'
+import { useConversationsStore } from '../conversationsStore'
+import { isTempMessageId, maxMessageLength, newClientMessageId, nextTempMessageId } from '../messageRules'
+import { changeCache } from '../repository/cacheQueue'
+import { cacheNewMessage } from '../repository/continuity'
+import {
+  postPostShareMessage,
+  postStickerMessage,
+  postTextMessage,
+  stickerFile,
+  updateMessageText,
+  type Sticker,
+} from '../repository/messages'
+import { addStickerRecent } from '../stickerRecents'
+import { cacheLocalCopy, moveFollowers, newLocalCopy, replyReference } from './localCopy'
+import { addLocalCopy, findMessage, isWithdrawn, patchMessage, sendError, settleSend } from './state'
+
+/** A text too long for one message goes out in pieces: all are shown first, then they are sent one after another. */
+export interface SendOptions {
+  tempId?: number
+  clientMessageId?: string
+  /** Only show the message */
+  deferSend?: boolean
+  /** Send what was shown before under the same ids */
+  resume?: boolean
+  /** The temporary ids of the pieces that come after this one */
+  followers?: number[]
+}
+
+/** Answers whether the message was accepted, or only shown as asked; `sendError` says what was wrong. */
+export async function sendText(
+  conversationId: number,
+  senderId: string,
+  senderName: string,
+  text: string,
+  replyToId?: number | null,
+  linkPreview?: LinkPreview | null,
+  quoteText?: string | null,
+  options: SendOptions & { mentions?: MentionSpan[] } = {},
+): Promise<boolean> {
+  const content = checkedText(text)
+  if (!content) return false
+  const { tempId = nextTempMessageId(), clientMessageId = newClientMessageId(), mentions } = options
+  const quote = (replyToId && quoteText?.trim()) || null
+  const copy = newLocalCopy({
+    ...{ id: tempId, conversationId, senderId, senderName, type: 'text', clientMessageId, content, mentions },
+    linkPreview: linkPreview ?? null,
+    replyTo: replyReference(conversationId, replyToId, quote),
+  })
+  if (!options.resume) show(copy)
+  if (options.deferSend) return true
+  return deliver(
+    'sendText',
+    findMessage(conversationId, tempId) ?? copy,
+    () =>
+      postTextMessage(conversationId, content, clientMessageId, senderId, {
+        replyToId,
+        quote,
+        linkPreview,
+        mentions,
+      }),
+    options.followers,
+  )
+}
+
+export async function sendSticker(
+  conversationId: number,
+  senderId: string,
+  senderName: string,
+  sticker: Sticker,
+  replyToId?: number | null,
+): Promise<boolean> {
+  sendError.value = null
+  const { mediaId, emoji, width, height } = sticker
+  if (!mediaId) return false
+  addStickerRecent(sticker)
+  const clientMessageId = newClientMessageId()
+  const copy = newLocalCopy({
+    ...{ id: nextTempMessageId(), conversationId, senderId, senderName, type: 'sticker', clientMessageId },
+    content: emoji.trim() || null,
+    replyTo: replyReference(conversationId, replyToId),
+    attachments: [
+      { id: -1, mediaId, type: 'sticker', ...stickerFile, fileSize: 0, width, height, isVideoCircle: false },
+    ],
+  })
+  show(copy)
+  return deliver('sendSticker', copy, () =>
+    postStickerMessage(conversationId, sticker, clientMessageId, senderId, replyToId),
+  )
+}
+
+export async function sendPostShare(
+  conversationId: number,
+  senderId: string,
+  senderName: string,
+  postShare: PostShareRef,
+): Promise<boolean> {
+  sendError.value = null
+  if (!postShare.postId) return false
+  const clientMessageId = newClientMessageId()
+  const copy = newLocalCopy({
+    ...{ id: nextTempMessageId(), conversationId, senderId, senderName, type: 'post_share', clientMessageId },
+    postShare,
+  })
+  show(copy)
+  return deliver('sendPostShare', copy, () =>
+    postPostShareMessage(conversationId, postShare, clientMessageId, senderId),
+  )
+}
+
+/** The trimmed text; nothing when there is none, or too much. */
+function checkedText(text: string): string | null {
+  const content = text.trim()
+  sendError.value = content.length > maxMessageLength ? 'too_long' : null
+  return sendError.value ? null : content
+}
+
+function show(copy: Message): void {
+  addLocalCopy(copy)
+  cacheLocalCopy(copy)
+}
+
+const turns = new Map<number, Promise<unknown>>()
+
+/** What was written first is posted first, however long the service takes. */
+function inTurn<T>(conversationId: number, post: () => Promise<T>): Promise<T> {
+  const turn = (turns.get(conversationId) ?? Promise.resolve()).then(post)
+  turns.set(conversationId, turn)
+  return turn
+}
+
+onUserDataReset(() => turns.clear())
+
+/** Posts what the copy shows and puts the answer in its place. */
+export async function deliver(
+  name: string,
+  copy: Message,
+  post: () => Promise<Message>,
+  followers?: number[],
+): Promise<boolean> {
+  const holds = holdSession()
+  const answer = await inTurn(copy.conversationId, async () => {
+    // While it waited its sender may have deleted it, or left: the next user must not be the one who posts it.
+    if (!holds() || isWithdrawn(copy)) return null
+    try {
+      return await post()
+    } catch (error) {
+      if (holds()) console.error(`[messageRepository] ${name} failed:`, error)
+      return { ...copy, status: 'failed' as const }
+    }
+  })
+  if (!answer || !holds()) return false
+  const shown = settleSend(copy.conversationId, copy.id, answer)
+  if (!shown) return false
+  if (isTempMessageId(shown.id)) cacheLocalCopy(shown)
+  else cacheNewMessage(shown)
+  useConversationsStore().applyLastMessageToConversation(shown, copy)
+  moveFollowers(shown, followers)
+  if (shown.status === 'failed') sendError.value = 'send_failed'
+  return shown.status !== 'failed'
+}
+
+export async function editText(
+  conversationId: number,
+  messageId: number,
+  text: string,
+  linkPreview?: LinkPreview | null,
+): Promise<boolean> {
+  const content = checkedText(text)
+  if (!content) return false
+  const holds = holdSession()
+  const before = findMessage(conversationId, messageId)?.content
+  try {
+    await updateMessageText(conversationId, messageId, content, linkPreview)
+  } catch (error) {
+    if (!holds()) return false
+    console.error('[messagesStore] editText failed:', error)
+    sendError.value = 'send_failed'
+    return false
+  }
+  if (!holds()) return false
+  // An event may have brought a later text before this answer came.
+  if (findMessage(conversationId, messageId)?.content !== before) return true
+  void changeCache(() => updateCachedMessageContent(messageId, content, true, linkPreview))
+  const preview = linkPreview === undefined ? {} : { linkPreview }
+  const edited = patchMessage(conversationId, messageId, { content, isEdited: true, ...preview })
+  if (edited) useConversationsStore().applyLastMessageToConversation(edited)
+  return true
+}

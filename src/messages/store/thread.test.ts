@@ -1,0 +1,96 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { held } from '@/core/session/fakeService'
+import { resetUserData } from '@/core/userDataReset'
+import { getLatestCachedMessages, upsertCachedMessages } from '@/data/messageDao/messages'
+import { sampleMessage } from '@/data/sampleRecords'
+import { openTestDatabase } from '@/data/sqlite/memory'
+import { useConversationsStore } from '../conversationsStore'
+import { useMessagesStore } from '../messagesStore'
+import { cacheWritten } from '../repository/cacheQueue'
+import { fetchMessagesPage, type MessagePage } from '../repository/messages'
+
+vi.mock('../repository/messages', async (original) => ({
+  ...(await original<object>()),
+  fetchMessagesPage: vi.fn(),
+}))
+
+const messages = () => useMessagesStore()
+const texts = () =>
+  messages()
+    .chronologicalList(1)
+    .map(({ content }) => content)
+const at = (second: number) => new Date(Date.UTC(2026, 0, 1, 10, 0, second)).toISOString()
+const message = (id: number, content: string) =>
+  sampleMessage({ id, content, senderId: 'ben', createdAt: at(id), clientMessageId: `${id}` })
+const wire = (id: number, body: string, fields: object = {}) => ({
+  ...{ id, conversation_id: 1, sender_id: 'ben', body, created_at: at(id) },
+  ...fields,
+})
+
+beforeEach(async () => {
+  await openTestDatabase()
+  await resetUserData()
+  setActivePinia(createPinia())
+  useConversationsStore().applyRemoteConversation({ id: 1, type: 'direct' })
+  vi.mocked(fetchMessagesPage).mockReset()
+})
+
+it('takes what happens while an answer is on its way for newer than the answer', async () => {
+  const answer = held<MessagePage>()
+  vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)
+  const load = messages().loadThread(1, 'anna')
+  void messages().onRemoteMessage(wire(4, 'created'), 'anna')
+  void messages().onRemoteMessage(wire(5, 'created and deleted'), 'anna')
+  void messages().onRemoteMessageUpdated(wire(1, 'edited', { is_edited: true }), 'anna')
+  void messages().onRemoteMessageUpdated(wire(4, 'created and edited', { is_edited: true }), 'anna')
+  messages().onRemoteMessageDeleted(1, 2)
+  messages().onRemoteMessageDeleted(1, 5)
+  expect(texts()).toEqual([])
+  const page = [message(3, 'three'), message(2, 'deleted'), message(1, 'as it was')]
+  answer.give({ messages: page, hasMore: false })
+  await load
+  const expected = ['edited', 'three', 'created and edited']
+  await vi.waitFor(() => expect(texts()).toEqual(expected))
+  await cacheWritten()
+  const cached = await getLatestCachedMessages(1, 10)
+  expect(cached.map(({ content }) => content).reverse()).toEqual(expected)
+})
+
+it('keeps a message that was not sent, however many have come since', async () => {
+  await cacheWritten()
+  const page = Array.from({ length: 160 }, (_, index) => message(index + 1, 'later')).reverse()
+  const unsent = sampleMessage({
+    id: 9_000_000_000_000_000,
+    content: 'unsent',
+    status: 'failed',
+    createdAt: at(0),
+  })
+  await upsertCachedMessages([...page, unsent])
+  vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: page, hasMore: false })
+  for (const _ of ['from the cache', 'from the list']) {
+    await messages().loadThread(1, 'anna')
+    expect(texts()[0]).toBe('unsent')
+  }
+})
+
+it('loads once after another, and lets new messages through when an announced load does not come', async () => {
+  vi.useFakeTimers()
+  const answers = [held<MessagePage>(), held<MessagePage>()]
+  for (const { promise } of answers) vi.mocked(fetchMessagesPage).mockReturnValueOnce(promise)
+  const loads = [messages().loadThread(1, 'anna'), messages().loadThread(1, 'anna')]
+  await vi.advanceTimersByTimeAsync(200)
+  expect(fetchMessagesPage).toHaveBeenCalledTimes(1)
+  for (const { give } of answers) give({ messages: [message(1, 'one')], hasMore: false })
+  await Promise.all(loads)
+  expect(fetchMessagesPage).toHaveBeenCalledTimes(2)
+
+  messages().beginThreadLoad(1)
+  void messages().onRemoteMessage(wire(2, 'two'), 'anna')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(texts()).toEqual(['one'])
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(texts()).toEqual(['one', 'two'])
+  vi.useRealTimers()
+})

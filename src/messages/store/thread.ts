@@ -1,0 +1,281 @@
+// Loading a chat: what this device has at once, then what the service says, then older messages page by page.
+import { computed, shallowReactive } from 'vue'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { setMessagesSyncedRevision } from '@/data/messageDao/conversations'
+import { getCachedMessagesBefore } from '@/data/messageDao/messages'
+import { deleteCachedMessagesBetween } from '@/data/messageDao/outdated'
+import type { Message } from '@/data/types'
+import { useConversationsStore } from '../conversationsStore'
+import { prefetchMessagesMedia } from '../mediaCache'
+import { findCopy, isTempMessageId, mergeMessageLists, receivePage } from '../messageRules'
+import { cacheMessages, changeCache } from '../repository/cacheQueue'
+import {
+  holdConnection,
+  isInStep,
+  setInStep,
+  tryAgainWhileConnected,
+  unbrokenUpTo,
+} from '../repository/continuity'
+import { fetchMessagesPage, pageSize, type MessagePage } from '../repository/messages'
+import { loadCachedThread, needsSync, windowSize } from '../repository/threadSync'
+import { prefetchVoiceMedia } from '../voiceLoader'
+import { endAnnouncement, newestGates, pageGates } from './gate'
+import {
+  activeConversationId,
+  hasMore,
+  hasMoreNewer,
+  isDetachedFromLatest,
+  listOf,
+  setList,
+  admit,
+  stretches,
+} from './state'
+
+/** A chat that was left alone for longer gets its older messages back as they are scrolled to. */
+const maxCatchUpPages = 4
+
+/** The newest load of each chat: the answers of earlier ones lose. */
+const loads = new Map<number, symbol>()
+const queues = new Map<number, Promise<void>>()
+const firstLoads = shallowReactive(new Set<number>())
+/** Chats whose reader has gone further back than a chat opens with */
+const scrolledBack = new Set<number>()
+
+/** The open chat has nothing to show yet. */
+export const isLoading = computed(() => firstLoads.has(activeConversationId.value ?? 0))
+
+const isOnService = ({ id }: Message): boolean => !isTempMessageId(id)
+export const serverIdsOf = (messages: readonly Message[]): number[] =>
+  messages.filter(isOnService).map(({ id }) => id)
+
+export function prefetchMedia(messages: Message[]): void {
+  void prefetchMessagesMedia(messages)
+  prefetchVoiceMedia(messages)
+}
+
+/** Reads the chat anew. One load after another: each begins with what the one before left. */
+export function loadThread(
+  conversationId: number,
+  viewerId: string | null,
+  { forceSync = false }: { forceSync?: boolean } = {},
+): Promise<void> {
+  const openGate = newestGates.shut(conversationId)
+  const openPages = pageGates.shut(conversationId)
+  const run = (queues.get(conversationId) ?? Promise.resolve())
+    .then(() => load(conversationId, viewerId, forceSync, openGate))
+    .finally(() => {
+      openGate()
+      openPages()
+      endAnnouncement(conversationId)
+    })
+  queues.set(conversationId, run)
+  return run
+}
+
+/** What a load still has to say counts for nothing. */
+export function dropLoads(conversationId: number): void {
+  loads.delete(conversationId)
+  firstLoads.delete(conversationId)
+}
+
+async function load(
+  conversationId: number,
+  viewerId: string | null,
+  forceSync: boolean,
+  openGate: () => void,
+): Promise<void> {
+  const mine = Symbol()
+  loads.set(conversationId, mine)
+  const isCurrent = () => loads.get(conversationId) === mine
+  if (isDetachedFromLatest(conversationId)) leaveList(conversationId)
+  // A reload of the open chat must not take away what its reader has scrolled back to.
+  else if (!forceSync || !scrolledBack.has(conversationId)) keepNewest(conversationId)
+  if (!listOf(conversationId).some(isOnService)) firstLoads.add(conversationId)
+  try {
+    const cached = await loadCachedThread(conversationId)
+    if (!isCurrent()) return
+    const reliable = Math.max(
+      unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages),
+      stretches.get(conversationId)?.newest ?? 0,
+    )
+    if (cached.messages.length) {
+      showCached(conversationId, cached.messages, reliable)
+      firstLoads.delete(conversationId)
+    }
+    if (forceSync || needsSync(cached, revisionOf(conversationId)))
+      await sync(conversationId, viewerId, reliable, isCurrent, openGate)
+    else prefetchMedia(listOf(conversationId))
+  } catch (error) {
+    if (!isCurrent()) return
+    console.error('[messagesStore] loadThread sync failed:', error)
+    tryAgainWhileConnected(() => {
+      const isOpen = activeConversationId.value === conversationId
+      if (isOpen && isCurrent()) void loadThread(conversationId, viewerId, { forceSync: true })
+    })
+  } finally {
+    if (isCurrent()) firstLoads.delete(conversationId)
+  }
+}
+
+const revisionOf = (conversationId: number): number | null =>
+  useConversationsStore().byId.get(conversationId)?.historyRevision ?? null
+
+/** Empties the list but for what was not sent yet, which may be nowhere else. */
+export function leaveList(conversationId: number): void {
+  setList(
+    conversationId,
+    listOf(conversationId).filter((message) => !isOnService(message)),
+  )
+  for (const map of [stretches, hasMore, hasMoreNewer, scrolledBack]) map.delete(conversationId)
+}
+
+function keepNewest(conversationId: number): void {
+  const stretch = stretches.get(conversationId)
+  const list = listOf(conversationId)
+  if (!stretch || list.length <= windowSize) return
+  const kept = list.filter((message, index) => index < windowSize || !isOnService(message))
+  setList(conversationId, kept)
+  scrolledBack.delete(conversationId)
+  stretches.set(conversationId, {
+    ...stretch,
+    oldest: Math.max(stretch.oldest, Math.min(...serverIdsOf(kept))),
+  })
+  hasMore.set(conversationId, true)
+}
+
+function showCached(conversationId: number, cached: Message[], newest: number): void {
+  const merged = mergeMessageLists(admit(cached), listOf(conversationId))
+  const sent = merged.filter(isOnService)
+  setList(
+    conversationId,
+    merged.filter((message) => isOnService(message) || !findCopy(sent, message)),
+  )
+  const { oldest = Infinity } = stretches.get(conversationId) ?? {}
+  const start = Math.min(oldest, ...serverIdsOf(cached))
+  if (start < Infinity) stretches.set(conversationId, { oldest: start, newest })
+  if (cached.length >= pageSize && !hasMore.has(conversationId)) hasMore.set(conversationId, true)
+}
+
+/**
+ * The newest page, and older ones until they reach `reliable`, the last message up to which nothing is missing here. After
+ * a time without connection any of the messages shown may have changed, so then all of them are read again.
+ */
+async function sync(
+  conversationId: number,
+  viewerId: string | null,
+  reliable: number,
+  isCurrent: () => boolean,
+  openGate: () => void,
+): Promise<void> {
+  const isConnected = holdConnection()
+  const revision = revisionOf(conversationId)
+  const { oldest = Infinity } = stretches.get(conversationId) ?? {}
+  const wasInStep = isInStep(conversationId)
+  const end = wasInStep ? reliable : Math.min(reliable, ...serverIdsOf(listOf(conversationId)))
+  let from = Infinity
+  let newest = 0
+  for (let pages = 0; from > end && pages < (reliable ? maxCatchUpPages : 1); pages += 1) {
+    const known = listOf(conversationId)
+    const query = { limit: pageSize, before_id: pages ? from : undefined }
+    const page = await fetchMessagesPage(conversationId, query, viewerId)
+    if (!isCurrent()) return
+    // An app that is closed before the older pages are here must find out what it misses.
+    if (reliable && startOf(page) > reliable)
+      void changeCache(() => setMessagesSyncedRevision(conversationId, -reliable))
+    newest = Math.max(newest, ...serverIdsOf(page.messages))
+    from = showPage(conversationId, page, known, from)
+    openGate()
+  }
+  if (from > reliable) forgetOlder(conversationId, from)
+  else if (wasInStep) from = Math.min(from, oldest)
+  stretches.set(conversationId, { oldest: from, newest })
+  // 0 stands for the beginning of the chat, which may have been reached before.
+  hasMore.set(conversationId, from > 0)
+
+  // With the connection held, all that changed since the question has come by event.
+  const isFollowed = isConnected()
+  const synced = isFollowed ? revisionOf(conversationId) : revision
+  if (synced !== null) void changeCache(() => setMessagesSyncedRevision(conversationId, synced))
+  if (isFollowed) setInStep(conversationId)
+}
+
+/** The service has no other messages from this one up to the newest of the page. */
+const startOf = ({ messages, hasMore: hasOlder }: MessagePage): number =>
+  hasOlder && messages.length ? Math.min(...serverIdsOf(messages)) : 0
+
+/** List and cache take over what the service has below `upTo`. Answers where the page starts. */
+function showPage(conversationId: number, page: MessagePage, known: Message[], upTo: number): number {
+  const from = startOf(page)
+  const messages = admit(page.messages)
+  setList(conversationId, receivePage(listOf(conversationId), known, messages, from, upTo))
+  stretches.set(conversationId, { oldest: from, newest: stretches.get(conversationId)?.newest ?? 0 })
+  hasMore.set(conversationId, from > 0)
+  const ids = new Set(serverIdsOf(messages))
+  const shown = listOf(conversationId).filter(({ id }) => ids.has(id))
+  // The cache holds no islands: what lies around an old message stays out of it.
+  if (!isDetachedFromLatest(conversationId)) cachePage(conversationId, shown, known, from, upTo)
+  prefetchMedia(shown)
+  return from
+}
+
+function cachePage(
+  conversationId: number,
+  shown: Message[],
+  known: Message[],
+  from: number,
+  upTo: number,
+): void {
+  const unchanged = new Set(known)
+  if (shown.some((message) => !unchanged.has(message))) cacheMessages(shown)
+  // Messages that came in since the question have greater ids.
+  const end = Math.min(upTo, Math.max(0, ...serverIdsOf(shown), ...serverIdsOf(known)) + 1)
+  void changeCache(() => deleteCachedMessagesBetween(conversationId, from, end, serverIdsOf(shown)))
+}
+
+/** Between these and what the service has just shown others are missing: they come back page by page. */
+function forgetOlder(conversationId: number, from: number): void {
+  setList(
+    conversationId,
+    listOf(conversationId).filter(({ id, threadRootId }) => id >= from || threadRootId !== null),
+  )
+  void changeCache(() => deleteCachedMessagesBetween(conversationId, 0, from))
+}
+
+export async function loadOlder(conversationId: number, viewerId: string | null): Promise<void> {
+  const list = listOf(conversationId)
+  const oldest = stretches.get(conversationId)?.oldest
+  const anchor = oldest ?? serverIdsOf(list).at(-1)
+  if (!anchor || hasMore.get(conversationId) === false) return
+  const holds = holdSession()
+  // A jump or another page may have moved the beginning of the list meanwhile.
+  const isStillOldest = () => holds() && stretches.get(conversationId)?.oldest === oldest
+  const openPages = pageGates.shut(conversationId)
+  try {
+    const page = await fetchMessagesPage(conversationId, { before_id: anchor, limit: pageSize }, viewerId)
+    if (!isStillOldest()) return
+    showPage(conversationId, page, list, anchor)
+    scrolledBack.add(conversationId)
+  } catch (error) {
+    console.error('[messageRepository] loadOlder failed:', error)
+    // Shown for now. The service is still asked for them from the same message on.
+    const cached = await getCachedMessagesBefore(
+      conversationId,
+      Math.min(...serverIdsOf(list)),
+      pageSize,
+    ).catch(() => [])
+    if (isStillOldest()) setList(conversationId, mergeMessageLists(admit(cached), listOf(conversationId)))
+    return
+  } finally {
+    openPages()
+  }
+  // What the page brought was there from the cache: its reader waits for more.
+  if (listOf(conversationId).length <= list.length) await loadOlder(conversationId, viewerId)
+}
+
+onUserDataReset(() => {
+  loads.clear()
+  queues.clear()
+  firstLoads.clear()
+  scrolledBack.clear()
+})

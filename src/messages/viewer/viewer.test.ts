@@ -1,0 +1,80 @@
+import { createPinia } from 'pinia'
+import { afterEach, expect, it, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import { useMediaViewer, type ViewerItem } from './useMediaViewer'
+import ViewerScreen from './ViewerScreen.vue'
+
+vi.mock('@/data/signedMedia', () => ({
+  ensureSignedUrl: async () => true,
+  signedUrl: (id: string) => `https://media.example/${id}`,
+}))
+
+vi.mock('../mediaCache', () => ({
+  getCachedMediaEntry: async (id: string) => (id === 'kept' ? { url: 'file:kept' } : null),
+}))
+
+const viewer = useMediaViewer()
+const itemsFrom = (first: number): ViewerItem[] =>
+  Array.from({ length: 5 - first }, (_, at) => ({ key: `${first + at}`, media_id: `photo-${first + at}` }))
+
+let unmount = () => {}
+afterEach(() => {
+  unmount()
+  viewer.close()
+  document.body.replaceChildren()
+})
+async function open(...args: Parameters<typeof viewer.open>) {
+  viewer.open(...args)
+  const app = createApp(ViewerScreen)
+  app.use(createPinia()).mount(document.body.appendChild(document.createElement('div')))
+  unmount = () => app.unmount()
+  await nextTick()
+}
+async function press(key: string) {
+  document.querySelector('[role=dialog]')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
+  await nextTick()
+}
+const shown = () => document.querySelector<HTMLElement>('.media:not([inert])')!
+const address = () => shown().querySelector('img:last-child')?.getAttribute('src')
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+it('asks for older items once and takes them in without moving from the shown one', async () => {
+  let arrive = () => {}
+  const expandOlder = vi.fn(() => new Promise<void>((resolve) => (arrive = resolve)))
+  await open(itemsFrom(0), 1, { hasMoreOlder: true, expandOlder })
+  for (const key of ['ArrowLeft', 'ArrowRight', 'ArrowLeft']) await press(key)
+  expect(expandOlder).toHaveBeenCalledTimes(1)
+
+  const before = { slide: shown(), style: shown().getAttribute('style') }
+  viewer.updateItems(itemsFrom(-3), '1') // the opener knows only what it opened
+  arrive()
+  await settled()
+  expect(viewer.shownKey.value).toBe('0')
+  expect({ slide: shown(), style: shown().getAttribute('style') }).toEqual(before)
+  await press('ArrowLeft')
+  expect(viewer.shownKey.value).toBe('-1')
+})
+
+it.each([
+  ['cat', 'https://media.example/cat'],
+  ['kept', 'file:kept'], // by the phone: there may be no connection
+])('looks for the file of %s when the address that the opener knew is dead', async (mediaId, found) => {
+  await open([{ key: 'a', media_id: mediaId, local_url: 'https://media.example/expired' }])
+  expect(address()).toBe('https://media.example/expired')
+  shown().querySelector('img:last-child')!.dispatchEvent(new Event('error'))
+  await settled()
+  expect(address()).toBe(found)
+})
+
+it('keeps the index inside the list, and takes no items once it is closed', () => {
+  viewer.open(itemsFrom(2), 7)
+  expect(viewer.shownKey.value).toBe('4')
+  const session = viewer.getOpenSession()
+  viewer.close()
+  viewer.updateItems(itemsFrom(0))
+  expect(viewer.items.value).toEqual([])
+  viewer.open([])
+  expect(viewer.isOpen.value).toBe(false)
+  viewer.open(itemsFrom(2))
+  expect(viewer.getOpenSession()).not.toBe(session)
+})

@@ -1,0 +1,32 @@
+// Which file draws which page. Each is loaded on its first visit, but the sign-in page is there from the start: it is what
+// a new visitor waits for.
+import AuthRouteShell from './auth/AuthRouteShell.vue'
+import LoginPage from './auth/LoginPage.vue'
+import type { Pages } from './core/routes'
+
+const coming = () => import('./core/shell/ComingPage.vue')
+
+export const pages: Pages = {
+  AuthRouteShell: async () => ({ default: AuthRouteShell }),
+  LoginPage: async () => ({ default: LoginPage }),
+  CallWaitPage: () => import('./auth/CallWaitPage.vue'),
+  SetupProfilePage: () => import('./auth/SetupProfilePage.vue'),
+  RulesPage: () => import('./auth/RulesPage.vue'),
+  PrivacyPage: () => import('./auth/PrivacyPage.vue'),
+  AboutPage: () => import('./auth/AboutPage.vue'),
+  MessengerPage: () => import('./chat_home/MessengerPage.vue'),
+  MessengerJoinPage: coming,
+  MessengerInviteByUserPage: coming,
+  CallsPage: coming,
+  ContactsPage: coming,
+  BlockedContactsPage: coming,
+  UserProfilePage: coming,
+  ProfilePage: coming,
+  SettingsPage: coming,
+  FeedPage: coming,
+  CallsLabIndex: coming,
+  RtcProbePage: coming,
+  CallsLabPage: coming,
+  MessengerLabPage: coming,
+  ProfileLabPage: coming,
+}

@@ -1,0 +1,31 @@
+// What the service says about calls. The call store lies above this folder, so it is handed in.
+import type { CallSignal, RealtimeEvent } from '@/data/realtime/protocol'
+
+type CallEvent = Extract<RealtimeEvent, { type: `call.${string}` }>
+
+const handlers = {
+  'call.invite': 'onCallInvite',
+  'call.ringing': 'onCallRinging',
+  'call.accept': 'onCallAccepted',
+  'call.reject': 'onCallRejected',
+  'call.hang_up': 'onCallHangUp',
+  'call.timeout': 'onCallTimeout',
+  'call.busy': 'onCallBusy',
+  'call.error': 'onCallError',
+  'call.participant_joined': 'onParticipantJoined',
+  'call.participant_left': 'onParticipantLeft',
+} as const satisfies Record<CallEvent['type'], string>
+
+export const isCallEvent = (event: RealtimeEvent): event is CallEvent => event.type in handlers
+
+export type CallHandlers = Record<(typeof handlers)[CallEvent['type']], (signal: CallSignal) => void>
+
+let load: () => Promise<CallHandlers | null> = async () => null
+
+/** Called once by messengerWiring.ts. The store may be loaded with the first call. */
+export const provideCallHandlers = (loader: typeof load): void => void (load = loader)
+
+export async function onCallEvent({ type, payload }: CallEvent): Promise<void> {
+  const calls = await load()
+  calls?.[handlers[type]](payload)
+}

@@ -1,0 +1,27 @@
+// Keeps the connection in step with the device's network, and with the app's return to the front.
+import { onActiveChange } from '@/core/platform/lifecycle'
+import { onNetworkChange } from '@/core/platform/network'
+import { messengerRealtime } from '@/data/realtime/client'
+import { useMessagesStore } from '@/messages/messagesStore'
+import { catchUp } from './catchUp'
+import { useMessengerRuntimeStore } from './runtime'
+
+let isBound = false
+
+/** Follows the device for the life of the process, whoever is signed in; asked again, it does nothing. */
+export function bindMessengerNetwork(): void {
+  if (isBound) return
+  isBound = true
+  onNetworkChange((isOnline) => {
+    if (!isOnline) return messengerRealtime.notifyNetworkOffline()
+    messengerRealtime.reconnect()
+    void useMessagesStore().flushMediaOutboxQueue()
+  })
+  // The phone may have slept through events on a connection that still looks open.
+  onActiveChange((isActive) => {
+    if (!isActive) return
+    messengerRealtime.reconnect()
+    const { isReady, userId } = useMessengerRuntimeStore()
+    if (isReady && userId) catchUp(userId)
+  })
+}

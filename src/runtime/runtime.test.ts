@@ -1,0 +1,292 @@
+// @vitest-environment node
+// The messenger as the session runs it, on a real database, against a running service.
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { send, service, signIn, startService, type Client } from '../../service/testing'
+import { memoryFiles } from '@/core/platform/memoryFiles'
+import { databaseNameFor } from '@/data/database'
+import type { CallSignal } from '@/data/realtime/protocol'
+import type { SqliteBinding } from '@/data/sqlite/binding'
+import { memorySqlite } from '@/data/sqlite/memory'
+import type { Message } from '@/data/types'
+import type { CallHandlers } from './callEvents'
+
+/** What the test plays of the device: each list holds those who listen. */
+const device = vi.hoisted(() => {
+  type Listeners = ((value: boolean) => void)[]
+  return { token: '', network: [] as Listeners, active: [] as Listeners }
+})
+vi.mock('@/core/session/tokenStore', async (original) => ({
+  ...(await original<object>()),
+  getAccessToken: async () => device.token,
+}))
+vi.mock('@/core/platform/network', () => ({
+  isNetworkOnline: async () => true,
+  onNetworkChange: (listener: (isOnline: boolean) => void) => device.network.push(listener),
+}))
+vi.mock('@/core/platform/lifecycle', () => ({
+  onActiveChange: (listener: (isActive: boolean) => void) => device.active.push(listener),
+}))
+const changeNetwork = (isOnline: boolean) => device.network.forEach((listener) => listener(isOnline))
+const wakeUp = () => device.active.forEach((listener) => listener(true))
+
+startService()
+vi.setConfig({ testTimeout: 20_000 }) // each app loads all of its modules
+
+let anna: Client
+let ben: Client
+let chat: number
+const apps = new Set<App>()
+
+beforeEach(async () => {
+  await send('POST /test/reset')
+  anna = await signIn('anna')
+  ben = await signIn('ben')
+  chat = await anna.chatWith(ben)
+  for (const person of [anna, ben]) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
+})
+afterEach(() => apps.forEach((app) => app.end()))
+
+/** Anna's app, with nobody signed in yet. Each is a set of modules of its own, as after a start of the app. */
+async function startApp(
+  sqlite: SqliteBinding = memorySqlite(),
+  files: ReturnType<typeof memoryFiles> | null = null,
+) {
+  vi.resetModules()
+  vi.stubGlobal('WebSocket', WebSocket)
+  setActivePinia(createPinia())
+  Object.assign(device, { token: anna.token, network: [], active: [] })
+  const { settings } = await import('@/core/settings')
+  settings.chatApiBase = settings.authApiBase = `${service.address}/api`
+  settings.realtimeSocketBase = service.address.replace('http', 'ws')
+  const { provideDeviceFiles } = await import('@/core/platform/files')
+  const { beginUserSession, endUserSession } = await import('@/core/session/generation')
+  const { unbindDatabase, useSqlite } = await import('@/data/database')
+  const { messengerRealtime } = await import('@/data/realtime/client')
+  const { useConversationsStore } = await import('@/messages/conversationsStore')
+  const { useMessagesStore } = await import('@/messages/messagesStore')
+  const { messenger } = await import('./messenger')
+  const { useMessengerRuntimeStore } = await import('./runtime')
+  provideDeviceFiles(files)
+  useSqlite(sqlite)
+  beginUserSession(anna.id)
+  const [runtime, messages, conversations] = [
+    useMessengerRuntimeStore(),
+    useMessagesStore(),
+    useConversationsStore(),
+  ]
+  const app = {
+    runtime,
+    messages,
+    conversations,
+    messenger,
+    realtime: messengerRealtime,
+    connected: () => vi.waitFor(() => expect(runtime.isWsConnected).toBe(true)),
+    async signIn() {
+      messenger.bindNetwork()
+      await messenger.init(anna.id)
+      await app.connected()
+      await conversations.load()
+    },
+    async open(conversationId: number) {
+      messages.setActiveConversation(conversationId)
+      await messages.loadThread(conversationId, anna.id)
+    },
+    texts: (conversationId = chat) =>
+      messages.chronologicalList(conversationId).map(({ content }) => content),
+    /** The app is gone, without a word to anybody. */
+    end() {
+      apps.delete(app)
+      messengerRealtime.disconnect()
+      endUserSession()
+      unbindDatabase()
+      provideDeviceFiles(null)
+    },
+  }
+  apps.add(app)
+  return app
+}
+type App = Awaited<ReturnType<typeof startApp>>
+
+const write = async (body: string): Promise<number> =>
+  (await ben.send(`POST /v1/chat/conversations/${chat}/messages`, { body })).body.id
+
+function trouble(kind: string, how: object = {}) {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  return send(`POST /test/${kind}`, { user: 'anna', ...how })
+}
+
+describe('the start', () => {
+  it('happens once, however many pages ask for it, and waits for no answer', async () => {
+    const app = await startApp()
+    const subscribe = vi.spyOn(app.realtime, 'subscribe')
+    await trouble('fault', { path: 'ws-ticket', status: 500 })
+    await Promise.all([anna.id, anna.id].map(app.runtime.init))
+    expect(app.runtime).toMatchObject({ isReady: true, userId: anna.id, wsConnectionState: 'connecting' })
+    await app.runtime.init(anna.id)
+    expect(subscribe).toHaveBeenCalledOnce()
+  })
+
+  it('leaves nothing connected when the user goes meanwhile, and the next one comes in', async () => {
+    const app = await startApp()
+    const connect = vi.spyOn(app.realtime, 'connect')
+    const started = app.runtime.init('somebody')
+    await app.runtime.dispose()
+    await started
+    expect(app.runtime).toMatchObject({ isReady: false, userId: null, wsConnectionState: 'disconnected' })
+    await app.runtime.init(anna.id)
+    expect(connect).toHaveBeenCalledExactlyOnceWith(anna.id)
+  })
+
+  it('lets a text that the end of the app cut off be sent again, and sends files by itself', async () => {
+    const [sqlite, files] = [memorySqlite(), memoryFiles()]
+    const before = await startApp(sqlite, files)
+    await before.signIn()
+    await before.open(chat)
+    await trouble('fault', { method: 'POST', path: '/(upload|messages)$', delay: 300, status: 500, times: 2 })
+    void before.messages.sendText(chat, anna.id, 'Anna', 'Hi')
+    const file = new File(['a'], 'a.png', { type: 'image/png' })
+    void before.messages.sendMediaAttachments(chat, anna.id, 'Anna', [{ file, previewUrl: 'blob:a' }])
+    const database = await sqlite.open(databaseNameFor(anna.id))
+    const unsent = () => database.query("SELECT 1 FROM media_outbox WHERE status = 'uploading'")
+    await vi.waitFor(async () => expect((await unsent()).values).toHaveLength(1))
+    before.end()
+
+    const after = await startApp(sqlite, files)
+    await after.signIn()
+    await after.open(chat)
+    const shown = () =>
+      after.messages.chronologicalList(chat).map(({ type, status }: Message) => `${type} ${status}`)
+    await vi.waitFor(() => expect(shown().sort()).toEqual(['image sent', 'text failed']))
+  })
+})
+
+it('brings what others do to the stores', async () => {
+  const app = await startApp()
+  const { provideCallHandlers } = await import('./callEvents')
+  const { usePresenceStore } = await import('@/data/stores/presence')
+  const { usePinnedMessagesStore } = await import('@/messages/pinnedMessagesStore')
+  const calls: unknown[] = []
+  const get = (_: CallHandlers, name: string) =>
+    name.startsWith('on') ? (signal: CallSignal) => calls.push([name, signal.caller_id]) : undefined
+  provideCallHandlers(async () => new Proxy({} as CallHandlers, { get }))
+  await app.signIn()
+  const own = (await anna.send(`POST /v1/chat/conversations/${chat}/messages`, { body: 'Hi' })).body.id
+  await app.open(chat)
+  await usePinnedMessagesStore().ensure(chat)
+
+  await ben.connect()
+  const path = `/v1/chat/conversations/${chat}`
+  await ben.send(`PUT ${path}/read`)
+  await ben.send(`POST ${path}/messages/${own}/reactions`, { emoji: '👍' })
+  await ben.send(`PUT ${path}/messages/${own}/pin`, { notify: false })
+  ben.socket?.send(JSON.stringify({ action: 'call_invite', payload: { callee_id: anna.id, type: 'video' } }))
+  await vi.waitFor(() => {
+    expect(usePresenceStore().isUserOnline(ben.id)).toBe(true)
+    expect(app.messages.message(own)).toMatchObject({
+      status: 'read',
+      reactions: [{ emoji: '👍' }],
+      pinnedBy: ben.id,
+    })
+    expect(usePinnedMessagesStore().listFor(chat)).toMatchObject([{ id: own }])
+    expect(calls).toEqual([['onCallInvite', ben.id]])
+  })
+  await ben.send(`DELETE ${path}`, { scope: 'for_everyone' })
+  await vi.waitFor(() => expect(app.conversations.byId.has(chat)).toBe(false))
+  expect(app.texts()).toEqual([])
+})
+
+it('shows the first message of a new chat as unread', async () => {
+  const app = await startApp()
+  await app.signIn()
+  const known = new Set(app.conversations.byId.keys())
+  await send('POST /test/write', { user: 'yanka', to: 'anna', body: 'Hello' })
+  const added = () => app.conversations.items.filter(({ id }) => !known.has(id))
+  await vi.waitFor(() => expect(added()).toMatchObject([{ lastMessagePreview: 'Hello', unreadCount: 1 }]))
+})
+
+describe('after a time without a connection', () => {
+  async function missMessage(app: App, body: string) {
+    await trouble('silent')
+    changeNetwork(false)
+    expect(app.runtime.wsConnectionState).toBe('reconnecting')
+    await write(body)
+    await trouble('silent', { on: false })
+    changeNetwork(true)
+    await app.connected()
+    await vi.waitFor(() => expect(app.conversations.byId.get(chat)?.lastMessagePreview).toBe(body))
+  }
+
+  it('the open chat has what was written meanwhile, and its writer sees it read', async () => {
+    const app = await startApp()
+    await app.signIn()
+    await write('before')
+    await app.open(chat)
+    await missMessage(app, 'meanwhile')
+    await vi.waitFor(() => expect(app.texts()).toEqual(['before', 'meanwhile']))
+    const lastMessage = async () => (await ben.send(`GET /v1/chat/conversations/${chat}`)).body.last_message
+    await vi.waitFor(async () => expect((await lastMessage()).read_by_others).toBe(true))
+  })
+
+  it('somebody who reads far back in the history stays there', async () => {
+    const first = await write('first')
+    for (let count = 0; count < 80; count += 1) await write('more')
+    const app = await startApp()
+    await app.signIn()
+    await app.open(chat)
+    await app.messages.jumpToMessage(chat, first, anna.id)
+    const shown = app.texts()
+    await missMessage(app, 'meanwhile')
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    expect(app.texts()).toEqual(shown)
+  })
+
+  it('a phone that was woken up looks for what it slept through', async () => {
+    const app = await startApp()
+    await app.signIn()
+    await anna.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_me' }) // on another device
+    expect(app.conversations.byId.has(chat)).toBe(true)
+    wakeUp()
+    await vi.waitFor(() => expect(app.conversations.byId.has(chat)).toBe(false))
+  })
+})
+
+it('has the names of a group again after a change of who sees what', async () => {
+  const sqlite = memorySqlite()
+  const group = { type: 'group', name: 'Trip', participant_ids: [anna.id] }
+  chat = (await ben.send('POST /v1/chat/conversations', group)).body.id
+  for (let count = 0; count < 60; count += 1) await write('text')
+  const app = await startApp(sqlite)
+  await app.signIn()
+  await app.open(chat)
+  await app.messages.loadOlder(chat, anna.id)
+  const names = () => new Set(app.messages.list(chat).map(({ senderName }) => senderName))
+  expect(names()).toEqual(new Set(['Ben Carter']))
+
+  await ben.send('PATCH /v1/users/me', { first_name: 'Benjamin' })
+  await anna.send('POST /v1/users/contacts/block', { target_user_id: (await signIn('grace')).id })
+  await vi.waitFor(() => expect(names()).toEqual(new Set(['Benjamin Carter'])))
+  const database = await sqlite.open(databaseNameFor(anna.id))
+  const kept = () =>
+    database.query('SELECT DISTINCT sender_name FROM messages WHERE conversation_id = ?', [chat])
+  await vi.waitFor(async () => expect((await kept()).values).toEqual([{ sender_name: 'Benjamin Carter' }]))
+  expect(app.conversations.byId.get(chat)?.name).toBe('Trip')
+})
+
+it('keeps nothing of a user who has left', async () => {
+  const app = await startApp()
+  await write('private')
+  await app.signIn()
+  await app.open(chat)
+  await app.messenger.dispose()
+  await write('later')
+  wakeUp()
+  changeNetwork(true)
+  await vi.waitFor(async () => {
+    const { data } = (await ben.send('POST /v1/chat/users/presence', { user_ids: [anna.id] })).body
+    expect(data).toMatchObject([{ is_online: false }])
+  })
+  expect(app.runtime).toMatchObject({ isReady: false, userId: null, wsConnectionState: 'disconnected' })
+  expect([app.texts(), app.conversations.items]).toEqual([[], []])
+})

@@ -1,0 +1,96 @@
+// What a session leaves on the device, and what it needs to begin and to go on.
+import type { Page } from 'playwright-core'
+import { expect, inject, it } from 'vitest'
+import { openBrowser } from './browser'
+
+const address = inject('address')
+
+/** A browser that several people use one after the other. */
+class Device {
+  constructor(private readonly page: Page) {}
+
+  static async isNew(): Promise<Device> {
+    const context = await (await openBrowser()).newContext({ locale: 'en-GB' })
+    await context.addCookies([{ name: 'world', value: crypto.randomUUID(), url: address }])
+    context.setDefaultTimeout(10_000)
+    return new Device(await context.newPage())
+  }
+
+  async letsIn(nickname: string, password: string) {
+    await this.page.goto(`${address}/login`)
+    await this.page.getByRole('button', { name: 'Sign in with password' }).click()
+    await this.page.getByLabel('Nickname').fill(nickname)
+    await this.page.getByLabel('Password', { exact: true }).fill(password)
+    const connected = this.page.waitForEvent('websocket')
+    await this.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+    await connected
+  }
+
+  showsChats = () => this.page.getByRole('button', { name: 'Chats', exact: true }).waitFor()
+  showsSignIn = () => this.page.waitForURL(`${address}/login`)
+
+  /** From now on no request gets an answer; the app itself comes from the device. */
+  losesService = () => this.page.route('**/api/**', () => {})
+  startsAgain = () => this.page.reload()
+  connects = () => this.page.waitForRequest('**/ws-ticket')
+
+  /** Turns one of the local service's switches. */
+  async switches(name: string, data: object) {
+    expect((await this.page.request.post(`${address}/api/test/${name}`, { data })).ok()).toBe(true)
+  }
+
+  /** Whether this text stands anywhere in the files that the app keeps on the device. */
+  holds = (text: string) =>
+    this.page.evaluate(async (wanted) => {
+      async function isIn(folder: FileSystemDirectoryHandle): Promise<boolean> {
+        for await (const entry of folder.values()) {
+          if (entry instanceof FileSystemDirectoryHandle) {
+            if (await isIn(entry)) return true
+          } else if ((await (await (entry as FileSystemFileHandle).getFile()).text()).includes(wanted))
+            return true
+        }
+        return false
+      }
+      return isIn(await navigator.storage.getDirectory())
+    }, text)
+}
+
+const soon = { timeout: 10_000 }
+
+it('keeps what was written to one user, and nothing of it once they are signed out', async () => {
+  const device = await Device.isNew()
+  await device.letsIn('anna', 'anna123')
+  await device.switches('write', { user: 'ben', to: 'anna', body: 'Only for Anna' })
+  await expect.poll(() => device.holds('Only for Anna'), soon).toBe(true)
+
+  // The service ends the session, and the next request learns of it.
+  await device.switches('tokens', { user: 'anna', refuse: true })
+  await device.switches('fault', { path: 'auth/refresh', status: 401 })
+  await device.switches('close-sockets', { user: 'anna' })
+  await device.showsSignIn()
+  expect(await device.holds('Only for Anna')).toBe(false)
+  await device.letsIn('grace', 'grace123')
+  await device.switches('write', { user: 'ben', to: 'grace', body: 'Only for Grace' })
+  await expect.poll(() => device.holds('Only for Grace'), soon).toBe(true)
+  expect(await device.holds('Only for Anna')).toBe(false)
+})
+
+it('starts for a known user without waiting for any answer', async () => {
+  const device = await Device.isNew()
+  await device.letsIn('anna', 'anna123')
+  await device.losesService()
+  const connecting = device.connects()
+  await device.startsAgain()
+  await device.showsChats()
+  await connecting
+})
+
+it('brings what was written while the connection was down', async () => {
+  const device = await Device.isNew()
+  await device.letsIn('anna', 'anna123')
+  await device.switches('silent', { user: 'anna' })
+  await device.switches('write', { user: 'ben', to: 'anna', body: 'Are you there?' })
+  expect(await device.holds('Are you there?')).toBe(false)
+  await device.switches('silent', { user: 'anna', on: false })
+  await expect.poll(() => device.holds('Are you there?'), soon).toBe(true)
+})
