@@ -1,0 +1,87 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useComposerStore } from '@/conversation/composerStore'
+import { resetUserData } from '@/core/userDataReset'
+import { useConversationsStore } from '@/messages/conversationsStore'
+import { forwardMessages } from '@/messages/repository/messages'
+import { useForwardMode } from './useForwardMode'
+
+vi.mock('@/messages/repository/messages', async (original) => ({
+  ...(await original<object>()),
+  forwardMessages: vi.fn(async () => {}),
+}))
+
+const [anna, ben, group] = [1, 2, 3]
+const openConversation = vi.fn()
+const scope = effectScope()
+
+function start(...messageIds: number[]) {
+  const composer = useComposerStore()
+  composer.setForwardMessages(9, messageIds)
+  return { composer, ...scope.run(() => useForwardMode(openConversation))! }
+}
+const targets = () => vi.mocked(forwardMessages).mock.calls.map(([target]) => target)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  setActivePinia(createPinia())
+  const conversations = useConversationsStore()
+  for (const id of [anna, ben]) conversations.applyRemoteConversation({ id, type: 'direct' })
+  conversations.applyRemoteConversation({ id: group, type: 'group' })
+  return resetUserData
+})
+
+it('leaves the messages to the composer of the one person chosen', async () => {
+  const { composer, toggleSelect, sendForward, forwardMode } = start(5, 6)
+  expect(forwardMode.value).toBe(true)
+  for (const id of [ben, anna, ben]) toggleSelect(id)
+  await sendForward()
+  expect([openConversation.mock.calls, targets(), forwardMode.value]).toEqual([[[anna]], [], false])
+  expect(composer.forwardQueue).toEqual({ sourceConvId: 9, messageIds: [5, 6] })
+
+  composer.setForwardMessages(anna, [7])
+  expect(forwardMode.value).toBe(true)
+})
+
+it('sends at once to a group, which has no composer', async () => {
+  const { composer, toggleSelect, sendForward } = start(5)
+  toggleSelect(group)
+  await sendForward()
+  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[group, [5], 9]])
+  expect([openConversation.mock.calls, composer.forwardQueue]).toEqual([[], null])
+})
+
+it('keeps only those chosen whom the messages did not reach', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.mocked(forwardMessages).mockImplementationOnce(async () => {
+    throw new Error('offline')
+  })
+  const { composer, toggleSelect, sendForward, selectedIds, isSending, hasFailed } = start(5)
+  for (const id of [ben, anna, group]) toggleSelect(id)
+  const sending = [sendForward(), sendForward()]
+  expect(isSending.value).toBe(true)
+  await Promise.all(sending)
+  expect([targets(), selectedIds.value, isSending.value, hasFailed.value]).toEqual([
+    [ben, anna, group],
+    [ben],
+    false,
+    true,
+  ])
+  // The one that is left gets them now, too, and not through its composer.
+  await sendForward()
+  expect([targets().slice(3), openConversation.mock.calls, composer.forwardQueue]).toEqual([[ben], [], null])
+})
+
+it('does not let go of messages picked after the forwarding of others was cancelled', async () => {
+  const { composer, toggleSelect, sendForward, cancelForward, selectedIds, isSending } = start(5)
+  for (const id of [ben, anna]) toggleSelect(id)
+  const sending = sendForward()
+  cancelForward()
+  composer.setForwardMessages(9, [6])
+  await Promise.resolve()
+  toggleSelect(ben)
+  expect(isSending.value).toBe(false)
+  await sending
+  expect([composer.forwardQueue?.messageIds, selectedIds.value]).toEqual([[6], [ben]])
+})

@@ -1,0 +1,73 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useRowGestures } from './useRowGestures'
+
+const [tap, hold, swiped] = [vi.fn(), vi.fn(), vi.fn()]
+let canSwipe: boolean
+let row: HTMLElement
+let offset: { readonly value: number }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  canSwipe = true
+  const gestures = effectScope().run(() => useRowGestures({ tap, hold, swiped, canSwipe: () => canSwipe }))!
+  offset = gestures.offset
+  row = document.createElement('button')
+  row.setPointerCapture = () => {}
+  for (const [name, listener] of Object.entries(gestures.on))
+    row.addEventListener(name, listener as EventListener)
+})
+afterEach(() => vi.useRealTimers())
+
+const touch = (type: string, x = 0, y = 0) =>
+  row.dispatchEvent(
+    new PointerEvent(type, { isPrimary: true, pointerType: 'touch', clientX: 300 + x, clientY: 100 + y }),
+  )
+const click = (detail = 1) => row.dispatchEvent(new MouseEvent('click', { detail }))
+const calls = () => [tap, hold, swiped].map((answer) => answer.mock.calls.length)
+
+it('follows a finger to the left, no further than it may and not when it scrolls or picks', () => {
+  const follow = (x: number, y: number) => {
+    touch('pointerdown')
+    touch('pointermove', x, y)
+    const moved = offset.value
+    touch('pointercancel')
+    return moved
+  }
+  const moves = [
+    [-60, 20],
+    [-300, 0],
+    [60, 0],
+    [-11, 0],
+    [-40, 60],
+  ] as const
+  expect(moves.map(([x, y]) => follow(x, y))).toEqual([-60, -128, 0, 0, 0])
+  canSwipe = false
+  expect(follow(-60, 0)).toBe(0)
+  expect([offset.value, ...calls()]).toEqual([0, 0, 0, 0])
+})
+
+it('takes a finger that stays for a hold, whose click does not count', () => {
+  touch('pointerdown')
+  touch('pointermove', 6, 6)
+  vi.advanceTimersByTime(500)
+  touch('pointermove', -100)
+  row.dispatchEvent(new MouseEvent('contextmenu')) // Android's own
+  touch('pointerup', -100)
+  click()
+  expect([hold.mock.calls, offset.value, ...calls()]).toEqual([[[300, 100]], 0, 0, 1, 0])
+
+  touch('pointerdown')
+  touch('pointerup')
+  click()
+  expect(calls()).toEqual([1, 1, 0])
+})
+
+it('hears the keyboard after a swipe that no click followed', () => {
+  touch('pointerdown')
+  touch('pointermove', -96)
+  touch('pointerup', -96)
+  click(0)
+  expect(calls()).toEqual([1, 0, 1])
+})

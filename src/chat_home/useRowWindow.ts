@@ -1,0 +1,29 @@
+import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+
+/** Rows beyond either edge that are ready before they are scrolled to */
+const spareRows = 8
+/** The list is drawn anew once in so many rows, not with each. */
+const stepRows = 4
+
+/** A list of equal rows draws those on screen and a few around them: with hundreds of chats it opens as fast as with ten. */
+export function useRowWindow(scroller: Readonly<Ref<HTMLElement | null>>, rowHeight: number) {
+  const step = ref(0)
+  const rowsOnScreen = ref(0)
+  /** The first picture does not wait for rows that nobody sees in it. */
+  const spare = ref(0)
+
+  const measure = () => (rowsOnScreen.value = Math.ceil(innerHeight / rowHeight))
+  measure()
+  onMounted(() => {
+    addEventListener('resize', measure)
+    requestAnimationFrame(() => setTimeout(() => (spare.value = spareRows)))
+  })
+  onBeforeUnmount(() => removeEventListener('resize', measure))
+
+  return {
+    onScroll: () => (step.value = Math.floor((scroller.value?.scrollTop ?? 0) / rowHeight / stepRows)),
+    first: computed(() => Math.max(0, step.value * stepRows - spare.value)),
+    /** Exclusive */
+    last: computed(() => step.value * stepRows + rowsOnScreen.value + spare.value),
+  }
+}

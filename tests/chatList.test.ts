@@ -1,0 +1,124 @@
+// The home screen: what happens elsewhere shows in the list, and the list stays as its user left it.
+import { expect, inject, it } from 'vitest'
+import { Talker } from './talker'
+
+const phone = { hasTouch: true, isMobile: true }
+const newWorld = () => crypto.randomUUID()
+const soon = { timeout: 10_000 }
+
+class Person extends Talker {
+  private readonly list = () => this.page.getByRole('list', { name: 'Chats' })
+  private readonly chat = (name: string) => this.list().getByRole('button', { name })
+
+  /** The chats near the screen, from the top */
+  chats = () => this.list().getByRole('listitem').allInnerTexts()
+  reads = (name: string) => this.chat(name).innerText()
+  isMuted = async (name: string) => (await this.chat(name).locator('.lucide-bell-off').count()) > 0
+
+  async leaves() {
+    await this.presses('Back')
+    await this.field().waitFor({ state: 'detached' })
+  }
+  goesBack = () => this.page.goBack()
+  reloads = () => this.page.reload()
+  isAt = (path: string) => this.page.waitForURL((url) => url.pathname === path)
+  searches = (text: string) => this.page.getByRole('searchbox').fill(text)
+  searchesFor = () => this.page.getByRole('searchbox').inputValue()
+
+  /** Moves a finger over the chat, and lifts it. */
+  async drags(name: string, x: number) {
+    const box = await this.chat(name).boundingBox()
+    const devtools = await this.page.context().newCDPSession(this.page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+      devtools.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: at.map((moved) => ({ x: box!.x + 200 + moved, y: box!.y + 20 })),
+      })
+    await touch('touchStart', 0)
+    await touch('touchMove', x / 2)
+    await touch('touchMove', x)
+    await touch('touchEnd')
+  }
+
+  /** From now on no request gets an answer, and the local database does not open. */
+  async losesEverything() {
+    await this.page.route(/\/api\/|worker/, () => {})
+  }
+  hasSnapshot = () => this.page.evaluate(() => 'parlivo-chat-list-v1' in localStorage)
+
+  async goesToLast() {
+    await this.list().evaluate((list) => list.parentElement?.scrollTo(0, list.scrollHeight))
+    await this.list().locator('[aria-posinset="500"]').getByRole('button').focus()
+  }
+  pressesKey = (key: string) => this.page.keyboard.press(key)
+  /** Of the chat that has the focus */
+  place = async () => Number(await this.page.locator('li:focus-within').getAttribute('aria-posinset'))
+}
+
+it('shows who types, brings their chat to the top, and counts what is unread until it is opened', async () => {
+  const world = newWorld()
+  const [anna, ben] = await Promise.all([Person.signsIn('anna', world), Person.signsIn('ben', world)])
+  await ben.opens('Анна Соколова')
+  await ben.types('Are you')
+  await expect.poll(() => anna.reads('Ben Carter'), soon).toContain('Typing…')
+  await ben.writes('Are you coming?')
+  await expect.poll(async () => (await anna.chats())[1], soon).toMatch(/Ben Carter[^]+Are you coming\?\s+2$/)
+  expect((await anna.chats())[0]).toContain('Максим') // pinned
+  await anna.opens('Ben Carter')
+  await anna.leaves()
+  await expect.poll(() => anna.reads('Ben Carter'), soon).toMatch(/coming\?$/)
+})
+
+it('mutes a chat by a swipe that goes far enough, and opens it by a tap only', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), phone)
+  await anna.drags('Ben Carter', -95)
+  await anna.drags('Тамара', -96)
+  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(true)
+  expect(await anna.isMuted('Ben Carter')).toBe(false)
+  await anna.isAt('/messenger')
+  await anna.reloads()
+  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(true)
+  await anna.drags('Тамара', -200)
+  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(false)
+  await anna.opens('Тамара')
+})
+
+it('keeps search and filter under an open chat, after which Back leaves the list at once', async () => {
+  const anna = await Person.signsIn('anna', newWorld())
+  await anna.presses('Contacts')
+  await anna.presses('Chats')
+  await anna.presses('Direct')
+  await anna.presses('Search')
+  await anna.searches('ca')
+  await expect.poll(async () => (await anna.chats()).length, soon).toBe(1)
+  await anna.opens('Ben Carter')
+  await anna.leaves()
+  expect([await anna.searchesFor(), (await anna.chats()).length]).toEqual(['ca', 1])
+  await anna.searches('nobody')
+  await anna.sees('Nothing found')
+  await anna.goesBack()
+  await anna.isAt('/contacts')
+})
+
+it('shows the chats of last time before anything answers', async () => {
+  const anna = await Person.signsIn('anna', newWorld())
+  await expect.poll(anna.hasSnapshot, soon).toBe(true)
+  await anna.losesEverything()
+  await anna.reloads()
+  await expect.poll(async () => (await anna.chats()).length, soon).toBe(9)
+})
+
+it('reaches the last of 500 chats, and goes through them by key', async () => {
+  const world = newWorld()
+  await fetch(`${inject('address')}/api/test/heavy`, {
+    method: 'POST',
+    headers: { Cookie: `world=${world}`, 'Content-Type': 'application/json' },
+    body: '{}',
+  })
+  const heavy = await Person.signsIn('heavy', world)
+  await heavy.sees('Olivia Parker')
+  await heavy.goesToLast()
+  await expect.poll(heavy.place, soon).toBe(500)
+  for (let step = 0; step < 30; step += 1) await heavy.pressesKey('ArrowUp')
+  expect(await heavy.place()).toBe(470)
+})
