@@ -87,7 +87,7 @@ it('belongs to the first tab, which lets go of it when the second signs out', as
   const first = await openTab()
   await note(first, 'first')
   const second = await openTab()
-  expect(await second.evaluate(() => database.isDbAvailable())).toBe(false)
+  expect(await second.evaluate(() => database.hasCache())).toBe(false)
   expect(await notes(second)).toEqual([])
   expect(await notes(first)).toEqual(['first'])
 

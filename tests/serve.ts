@@ -11,7 +11,10 @@ declare module 'vitest' {
 
 export default async function setup(project: TestProject) {
   await build({ logLevel: 'warn' })
-  const server = await preview({ preview: { port: 0, strictPort: false, host: 'localhost' }, logLevel: 'warn' })
+  const server = await preview({
+    preview: { port: 0, strictPort: false, host: 'localhost' },
+    logLevel: 'warn',
+  })
   const { port } = server.httpServer.address() as AddressInfo
   project.provide('address', `http://localhost:${port}`)
   return () => server.close()

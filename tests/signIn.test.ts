@@ -37,7 +37,9 @@ class Guest {
     await this.presses('Sign in with password')
     await this.presses('Sign up')
     await this.sees('Choose a nickname and a password')
+    const lookup = this.page.waitForResponse(/nickname-available/) // meanwhile the button rests
     await this.writes('Nickname', nickname)
+    await lookup
     await this.writes('Password', password)
     await this.writes('Confirm your password', password)
     await this.presses('Sign up')
@@ -158,11 +160,13 @@ it('shows the next person an empty set-up', async () => {
   await guest.presses('Continue')
   await guest.writes('First name', 'First')
   await guest.presses('Continue')
-  await guest.writes('Email', 'first@example.com')
-  for (const back of ['← Back', '← Back', '← Back to sign-in']) await guest.presses(back)
+  await guest.writes('Email', 'first@') // what an address is, the service decides
+  await guest.presses('Continue')
+  await guest.sees('Who can see you')
+  for (const back of ['← Back', '← Back', '← Back', '← Back to sign-in']) await guest.presses(back)
 
   await guest.registers('second', 'secret2')
-  expect(await guest.finds('Enter a nickname')).toBe('second')
+  await expect.poll(() => guest.finds('Enter a nickname')).toBe('second') // the service tells it
   await guest.presses('Continue')
   expect(await guest.finds('First name')).toBe('')
   await guest.presses('Skip')

@@ -1,0 +1,19 @@
+// Which body a message is drawn with, and how its bubble is shaped around it.
+import type { Message } from '@/data/types'
+
+export type BubbleKind = 'text' | 'voice' | 'sticker' | 'circle' | 'media' | 'label'
+
+export function bubbleKind({ type, attachments }: Pick<Message, 'type' | 'attachments'>): BubbleKind {
+  if (type === 'text' || type === 'voice') return type
+  const [first] = attachments
+  if (first && type === 'sticker') return 'sticker'
+  if (first && (type === 'video_circle' || first.isVideoCircle)) return 'circle'
+  return first || type === 'image' || type === 'video' || type === 'file' ? 'media' : 'label'
+}
+
+/** Pictures and videos alone need no bubble around them. */
+export const isBareAlbum = (message: Pick<Message, 'type' | 'attachments' | 'content'>): boolean =>
+  bubbleKind(message) === 'media' &&
+  !message.content?.trim() &&
+  message.attachments.length > 0 &&
+  message.attachments.every(({ type }) => type === 'image' || type === 'video')

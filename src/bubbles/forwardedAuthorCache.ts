@@ -1,0 +1,42 @@
+// The names of those whose messages were forwarded. They are what the viewer calls these people, so the next user of the
+// device must not see them.
+import { shallowReactive, type InjectionKey } from 'vue'
+import { onUserDataReset } from '@/core/userDataReset'
+import { fetchPeerProfile, profileDisplayName } from '@/data/peerProfiles'
+
+const names = shallowReactive(new Map<string, string>())
+/** Replaced with the user: what still runs for the one before finds another set here. */
+let loading = new Set<string>()
+
+onUserDataReset(() => {
+  names.clear()
+  loading = new Set()
+})
+
+async function load(userId: string): Promise<void> {
+  const mine = loading
+  mine.add(userId)
+  try {
+    const name = profileDisplayName(await fetchPeerProfile(userId))
+    if (name && mine === loading) names.set(userId, name)
+  } catch {
+    // the next who asks tries again
+  } finally {
+    mine.delete(userId)
+  }
+}
+
+/** Every list of messages makes one; all of them share what they know. */
+export const createForwardedAuthorCache = () => ({
+  async ensureLoaded(userIds: readonly string[]): Promise<void> {
+    const missing = [...new Set(userIds)].filter((id) => id && !names.has(id) && !loading.has(id))
+    await Promise.all(missing.map(load))
+  },
+  getName: (userId: string | null | undefined): string | null => (userId && names.get(userId)) || null,
+})
+
+export type ForwardedAuthorCache = ReturnType<typeof createForwardedAuthorCache>
+
+export const forwardedAuthorCacheKey: InjectionKey<ForwardedAuthorCache> = Symbol(
+  'messenger.forwardedAuthorCache',
+)

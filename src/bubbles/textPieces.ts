@@ -1,0 +1,64 @@
+// A text from somebody else, cut into what is drawn differently: plain text, addresses and mentions.
+import type { MentionSpan } from '@/data/types'
+
+export type TextPiece =
+  | { kind: 'text'; text: string }
+  | { kind: 'link'; url: string }
+  | { kind: 'mention'; name: string; userId: string | null }
+
+const links = /https?:\/\/[^\s<>"']+/g
+
+/** Accents can be stacked until they cover the messages around; no language needs as many. */
+const stackedAccents = /(\p{M}{5})\p{M}+/gu
+
+const plain = (text: string): TextPiece => ({ kind: 'text', text: text.replace(stackedAccents, '$1') })
+
+function cutLinks(text: string): TextPiece[] {
+  const pieces: TextPiece[] = []
+  let end = 0
+  for (const { 0: url, index } of text.matchAll(links)) {
+    if (index > end) pieces.push(plain(text.slice(end, index)))
+    pieces.push({ kind: 'link', url })
+    end = index + url.length
+  }
+  if (end < text.length) pieces.push(plain(text.slice(end)))
+  return pieces
+}
+
+/** Where two mentions overlap, the first one counts. A mention without a name gets `nameless`, and leads nowhere. */
+export function textPieces(
+  body: string,
+  mentions: readonly MentionSpan[] | null | undefined,
+  nameless: string,
+): TextPiece[] {
+  const pieces: TextPiece[] = []
+  let end = 0
+  const inOrder = (mentions ?? [])
+    .filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= body.length)
+    .sort((a, b) => a.offset - b.offset)
+  for (const { offset, length, label, userId } of inOrder) {
+    if (offset < end) continue
+    const name = label?.trim().replace(/^@+/, '')
+    pieces.push(...cutLinks(body.slice(end, offset)), {
+      kind: 'mention',
+      name: `@${name || nameless}`,
+      userId: name ? userId : null,
+    })
+    end = offset + length
+  }
+  return [...pieces, ...cutLinks(body.slice(end))]
+}
+
+/** Cut between characters: half of an emoji is a box with a question mark. */
+export function shorten(text: string, most: number): string {
+  if (text.length <= most) return text
+  const characters = [...text]
+  return characters.length > most ? `${characters.slice(0, most).join('')}…` : text
+}
+
+/** The site and the end of a long address say more than its middle. */
+export function shortenLink(url: string): string {
+  const characters = [...url]
+  if (characters.length <= 48) return url
+  return `${characters.slice(0, 24).join('')}…${characters.slice(-18).join('')}`
+}

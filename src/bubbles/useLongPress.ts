@@ -1,0 +1,45 @@
+import { onScopeDispose } from 'vue'
+
+interface Options {
+  onLongPress: () => void
+  enabled: () => boolean
+  thresholdMs?: number
+  /** A finger that moves farther is scrolling. */
+  thresholdPx?: number
+}
+
+export function useLongPress({ onLongPress, enabled, thresholdMs = 500, thresholdPx = 12 }: Options) {
+  let stop: (() => void) | null = null
+  const clearTimer = (): void => stop?.()
+  onScopeDispose(clearTimer)
+
+  function onTouchStart({ touches }: TouchEvent): void {
+    clearTimer()
+    const [touch] = touches
+    if (touches.length !== 1 || !touch || !enabled()) return
+    const { clientX, clientY } = touch
+
+    const follow = ({ touches: [now] }: TouchEvent) => {
+      const moved = now && Math.max(Math.abs(now.clientX - clientX), Math.abs(now.clientY - clientY))
+      if (moved === undefined || moved > thresholdPx) clearTimer()
+    }
+    const timer = setTimeout(() => {
+      clearTimer()
+      onLongPress()
+    }, thresholdMs)
+    // On the window: the finger may leave the message, and the message may leave the list.
+    const passive = { passive: true }
+    addEventListener('touchmove', follow, passive)
+    addEventListener('touchend', clearTimer, passive)
+    addEventListener('touchcancel', clearTimer, passive)
+    stop = () => {
+      stop = null
+      clearTimeout(timer)
+      removeEventListener('touchmove', follow)
+      removeEventListener('touchend', clearTimer)
+      removeEventListener('touchcancel', clearTimer)
+    }
+  }
+
+  return { onTouchStart, clearTimer }
+}

@@ -1,0 +1,137 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { createApp, h, nextTick } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { translator } from '@/core/i18n'
+import { resetUserData } from '@/core/userDataReset'
+import { sampleMessage } from '@/data/sampleRecords'
+import * as heic from '@/messages/heic'
+import { useComposerAttachments } from './attachments/useComposerAttachments'
+import { useComposerStore } from './composerStore'
+import MessengerComposer from './MessengerComposer.vue'
+
+const conversationId = 1
+let emitted: unknown[][]
+let unmount: () => void
+let composer: ReturnType<typeof useComposerStore>
+
+beforeEach(() => {
+  translator.locale.value = 'en'
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  setActivePinia(createPinia())
+  composer = useComposerStore()
+  open()
+})
+afterEach(async () => {
+  unmount()
+  await resetUserData()
+})
+
+function open() {
+  emitted = []
+  const take =
+    (name: string) =>
+    (...payload: unknown[]) =>
+      emitted.push([name, ...payload])
+  const app = createApp(() =>
+    h(MessengerComposer, {
+      ...{ conversationId, conversation: null, currentUserId: 'anna', threadRootId: 9 },
+      ...{ onSend: take('send'), onSendAttachments: take('files'), onEdit: take('edit') },
+    }),
+  )
+  app.mount(document.body.appendChild(document.createElement('div')))
+  unmount = () => {
+    app.unmount()
+    document.body.replaceChildren()
+  }
+}
+
+const field = () => document.querySelector('textarea')!
+async function type(text: string) {
+  field().value = text
+  field().dispatchEvent(new Event('input'))
+  await nextTick()
+}
+const press = () => document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+
+it('sends the trimmed text, and nothing but blanks only with messages to forward', async () => {
+  await type('  \n')
+  press()
+  expect(emitted).toEqual([])
+  await type(' hello ')
+  press()
+  composer.setForwardMessages(3, [30])
+  press()
+  expect(emitted).toEqual([
+    ['send', 'hello'],
+    ['send', ''],
+  ])
+  expect(composer.getDraft(conversationId)).toBe('')
+})
+
+it('keeps the draft while a message is edited, and both while the composer is away', async () => {
+  await type('draft')
+  composer.setEditTarget(conversationId, sampleMessage({ id: 5, content: 'before' }))
+  await nextTick()
+  await type('after')
+  unmount()
+  open()
+  expect(field().value).toBe('after')
+  press()
+  await nextTick()
+  expect(emitted).toEqual([['edit', 5, 'after']])
+  expect(field().value).toBe('draft')
+})
+
+it('sends once, with all that was typed, when photos take their time', async () => {
+  const photo = new File(['photo'], 'a.heic')
+  let convert = (_result: File) => {}
+  vi.spyOn(heic, 'convertHeicToJpeg').mockReturnValue(new Promise((resolve) => (convert = resolve)))
+  useComposerAttachments(conversationId).addFiles([photo])
+  await type('Look')
+  press()
+  await type('Look at this')
+  press()
+  convert(new File(['converted'], 'a.jpg', { type: 'image/jpeg' }))
+  await vi.waitFor(() => expect(emitted).toHaveLength(1))
+  expect(emitted).toEqual([
+    [
+      'files',
+      [expect.objectContaining({ file: expect.objectContaining({ name: 'a.jpg' }) })],
+      'Look at this',
+    ],
+  ])
+})
+
+it('leaves files and text in their chat when it is left before they are ready', async () => {
+  vi.spyOn(heic, 'convertHeicToJpeg').mockImplementation(async (photo) => photo)
+  const { addFiles, pendingFiles } = useComposerAttachments(conversationId)
+  addFiles([new File(['photo'], 'a.heic')])
+  await type('Look')
+  press()
+  unmount()
+  await new Promise(setImmediate)
+  expect(emitted).toEqual([])
+  expect([pendingFiles.value.length, composer.getDraft(conversationId)]).toEqual([1, 'Look'])
+})
+
+it('takes over a shared text only where it was shared to', async () => {
+  await type('mine')
+  unmount()
+  composer.setPendingShareDraft('shared')
+  open()
+  expect(field().value).toBe('mine')
+  expect(composer.getDraft(conversationId)).toBe('mine')
+})
+
+it('says what is being answered, but not in the comments of that message', async () => {
+  composer.setReplyTo(conversationId, sampleMessage({ id: 9, senderName: 'Ben', content: 'root' }))
+  await nextTick()
+  expect(document.body.textContent).not.toContain('root')
+  composer.setReplyTo(
+    conversationId,
+    sampleMessage({ id: 8, senderId: 'ben', senderName: 'Ben', content: 'text' }),
+    'part',
+  )
+  await nextTick()
+  expect(document.body.textContent).toContain('Ben«part»')
+})

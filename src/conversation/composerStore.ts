@@ -1,0 +1,163 @@
+// What the user is writing in each chat: it stays with its chat, whatever else is opened. Drafts also survive the app.
+import { defineStore } from 'pinia'
+import { shallowReactive, shallowRef } from 'vue'
+import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { onUserDataReset } from '@/core/userDataReset'
+import type { Message } from '@/data/types'
+
+export interface ForwardQueue {
+  sourceConvId: number
+  messageIds: number[]
+}
+
+export interface AttachmentError {
+  /** Of the file */
+  name: string
+  reason: 'too_large' | 'read_failed'
+}
+
+/** A file that another app handed over */
+export interface SharedFile {
+  path: string
+  name: string
+  /** In bytes, when the other app says it */
+  size?: number
+  mimeType: string
+}
+
+const draftsKey = 'parlivo-composer-drafts-v1'
+
+function readDrafts(): Map<number, string> {
+  try {
+    const stored = Object.entries(Object(JSON.parse(readLocal(draftsKey) ?? '{}')))
+    return new Map(
+      stored.flatMap(([id, text]) =>
+        Number.isFinite(Number(id)) && typeof text === 'string' && text.trim() ? [[Number(id), text]] : [],
+      ),
+    )
+  } catch {
+    return new Map()
+  }
+}
+
+/** Only this chat's: another tab may have written others since. */
+function storeDraft(conversationId: number, text: string): void {
+  const drafts = readDrafts()
+  if (text) drafts.set(conversationId, text)
+  else drafts.delete(conversationId)
+  if (drafts.size) writeLocal(draftsKey, JSON.stringify(Object.fromEntries(drafts)))
+  else removeLocal(draftsKey)
+}
+
+export const useComposerStore = defineStore('messenger.composer', () => {
+  const draftByConversation = shallowReactive(readDrafts())
+  const replyToByConversation = shallowReactive(new Map<number, Message>())
+  const replyQuoteByConversation = shallowReactive(new Map<number, string>())
+  const editTargetByConversation = shallowReactive(new Map<number, Message>())
+  const editTextByConversation = shallowReactive(new Map<number, string>())
+  /** Changed texts that could not be saved, by message. They are there when the message is edited again. */
+  const unsavedEdits = new Map<number, string>()
+  const forwardQueue = shallowRef<ForwardQueue | null>(null)
+  const pendingShareDraft = shallowRef<string | null>(null)
+  const attachmentError = shallowRef<AttachmentError | null>(null)
+  /** Each lot waits for the chat that was chosen for it: opening another one must not send it there. */
+  const sharedFilesByConversation = new Map<number, SharedFile[]>()
+
+  const getDraft = (conversationId: number): string => draftByConversation.get(conversationId) ?? ''
+
+  function setDraft(conversationId: number, text: string): void {
+    const draft = text.trim() ? text : ''
+    if (draft === getDraft(conversationId)) return
+    if (draft) draftByConversation.set(conversationId, draft)
+    else draftByConversation.delete(conversationId)
+    storeDraft(conversationId, draft)
+  }
+
+  function setReplyTo(conversationId: number, message: Message, quote?: string | null): void {
+    replyToByConversation.set(conversationId, message)
+    const quoted = quote?.trim()
+    if (quoted) replyQuoteByConversation.set(conversationId, quoted)
+    else replyQuoteByConversation.delete(conversationId)
+  }
+
+  function clearReplyTo(conversationId: number): void {
+    replyToByConversation.delete(conversationId)
+    replyQuoteByConversation.delete(conversationId)
+  }
+
+  function clearEditTarget(conversationId: number): void {
+    editTargetByConversation.delete(conversationId)
+    editTextByConversation.delete(conversationId)
+  }
+
+  function clear(): void {
+    for (const map of [
+      draftByConversation,
+      replyToByConversation,
+      replyQuoteByConversation,
+      editTargetByConversation,
+      editTextByConversation,
+      unsavedEdits,
+      sharedFilesByConversation,
+    ])
+      map.clear()
+    for (const state of [forwardQueue, pendingShareDraft, attachmentError]) state.value = null
+    removeLocal(draftsKey)
+  }
+  onUserDataReset(clear)
+
+  return {
+    draftByConversation,
+    getDraft,
+    setDraft,
+    /** For a text that could not be sent. What was written meanwhile follows it. */
+    returnToDraft: (conversationId: number, text: string): void =>
+      setDraft(conversationId, [text, getDraft(conversationId)].filter((part) => part.trim()).join('\n')),
+
+    replyToByConversation,
+    replyQuoteByConversation,
+    getReplyTo: (conversationId: number): Message | null => replyToByConversation.get(conversationId) ?? null,
+    getReplyQuote: (conversationId: number): string | null =>
+      replyQuoteByConversation.get(conversationId) ?? null,
+    setReplyTo,
+    clearReplyTo,
+
+    editTargetByConversation,
+    getEditTarget: (conversationId: number): Message | null =>
+      editTargetByConversation.get(conversationId) ?? null,
+    getEditText: (conversationId: number): string => editTextByConversation.get(conversationId) ?? '',
+    setEditTarget(conversationId: number, message: Message): void {
+      clearReplyTo(conversationId)
+      editTextByConversation.set(conversationId, unsavedEdits.get(message.id) ?? message.content ?? '')
+      unsavedEdits.delete(message.id)
+      editTargetByConversation.set(conversationId, message)
+    },
+    keepEdit: (messageId: number, text: string): void => void unsavedEdits.set(messageId, text),
+    setEditText: (conversationId: number, text: string): void =>
+      void editTextByConversation.set(conversationId, text),
+    clearEditTarget,
+
+    forwardQueue,
+    setForwardMessages: (sourceConvId: number, messageIds: number[]): void =>
+      void (forwardQueue.value = { sourceConvId, messageIds }),
+    clearForwardQueue: (): void => void (forwardQueue.value = null),
+
+    pendingShareDraft,
+    setPendingShareDraft: (text: string | null): void => void (pendingShareDraft.value = text),
+
+    shareFilesInto: (conversationId: number, files: SharedFile[]): void =>
+      void sharedFilesByConversation.set(conversationId, files),
+    /** Answers them once. */
+    takeSharedFiles(conversationId: number): SharedFile[] {
+      const files = sharedFilesByConversation.get(conversationId) ?? []
+      sharedFilesByConversation.delete(conversationId)
+      return files
+    },
+
+    attachmentError,
+    setAttachmentError: (error: AttachmentError): void => void (attachmentError.value = error),
+    clearAttachmentError: (): void => void (attachmentError.value = null),
+
+    clear,
+  }
+})

@@ -1,0 +1,11 @@
+/** Answers whether the clipboard took it. */
+export async function copyText(text: string): Promise<boolean> {
+  if (!text.trim()) return true
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch (error) {
+    console.warn('[MessengerConversationPanel] copy failed:', error)
+    return false
+  }
+}

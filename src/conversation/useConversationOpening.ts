@@ -1,0 +1,63 @@
+import { nextTick, onScopeDispose, watch } from 'vue'
+import { consumeOpenedFromPush, setActiveNotificationConversation } from '@/core/push'
+import { messengerRealtime } from '@/data/realtime/client'
+import { useTypingStore } from '@/data/stores/typing'
+import { useMessagesStore } from '@/messages/messagesStore'
+import { useMessengerRuntimeStore } from '@/runtime/runtime'
+
+interface Opened {
+  refreshPeer: () => Promise<void>
+  showNewest: () => void
+  sendSharedFiles: () => Promise<void>
+}
+
+/** Requests would hold up the messages on their way to the screen; and what nobody sees was not read. */
+const painted = (): Promise<void> =>
+  new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+
+/** Opens a chat for its reader; when the calling panel goes, nothing of that is left behind. */
+export function useConversationOpening(
+  conversationId: number,
+  { refreshPeer, showNewest, sendSharedFiles }: Opened,
+): void {
+  const messages = useMessagesStore()
+  const typing = useTypingStore()
+  const runtime = useMessengerRuntimeStore()
+  let isOpen = true
+
+  async function open(viewerId: string | null): Promise<void> {
+    messages.setActiveConversation(conversationId)
+    setActiveNotificationConversation(conversationId)
+    typing.clearConversation(conversationId)
+    const forceSync = consumeOpenedFromPush(conversationId)
+    await messages.loadThread(conversationId, viewerId, { forceSync })
+    await painted()
+    // The reader may have left: the subscription would outlive the panel, and be renewed at every reconnect.
+    if (!isOpen) return
+    messengerRealtime.subscribeConversation(conversationId)
+    const marked = messages.markConversationRead(conversationId)
+    void refreshPeer()
+    await marked
+    await nextTick()
+    if (!isOpen) return
+    showNewest()
+    await sendSharedFiles()
+  }
+
+  // After a reload the panel is there before the local database is.
+  watch(
+    () => runtime.isReady,
+    (isReady) => isReady && open(runtime.userId),
+    { immediate: true },
+  )
+
+  onScopeDispose(() => {
+    isOpen = false
+    messengerRealtime.unsubscribeConversation(conversationId)
+    typing.clearConversation(conversationId)
+    // Another chat may have been opened over this one.
+    if (messages.activeConversationId !== conversationId) return
+    messages.setActiveConversation(null)
+    setActiveNotificationConversation(null)
+  })
+}

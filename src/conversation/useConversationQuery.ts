@@ -1,0 +1,53 @@
+// What the address of an open chat may ask for besides the chat itself: `thread`, the comments of one message, and `reply`,
+// the message that is to be answered.
+import { computed, nextTick, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { currentUser } from '@/core/session/useAuth'
+import type { Message } from '@/data/types'
+import { useMessagesStore } from '@/messages/messagesStore'
+import { useComposerStore } from './composerStore'
+
+export function useConversationQuery(conversationId: number, scrollTo: (messageId: number) => void) {
+  const route = useRoute()
+  const router = useRouter()
+  const store = useMessagesStore()
+  const composer = useComposerStore()
+
+  const idFrom = (name: 'thread' | 'reply'): number | null => {
+    const id = Number([route.query[name]].flat()[0])
+    return Number.isFinite(id) && id > 0 ? id : null
+  }
+
+  const threadRootId = computed(() => idFrom('thread'))
+  const messages = computed(() => {
+    const all = store.chronologicalList(conversationId)
+    const rootId = threadRootId.value
+    return rootId === null
+      ? all
+      : all.filter((message) => message.id === rootId || message.threadRootId === rootId)
+  })
+  watch(
+    threadRootId,
+    (rootId) =>
+      rootId !== null && store.loadThreadMessages(conversationId, rootId, currentUser.value?.id ?? null),
+    { immediate: true },
+  )
+
+  // The message may come with a later page.
+  const answered = computed(() => {
+    const id = idFrom('reply')
+    const message = id === null ? undefined : store.message(id)
+    return message?.conversationId === conversationId ? message : null
+  })
+  watch(answered, answer, { immediate: true })
+  async function answer(message: Message | null): Promise<void> {
+    if (!message) return
+    composer.setReplyTo(conversationId, message)
+    await nextTick()
+    scrollTo(message.id)
+    // Or a reload would choose the message again.
+    await router.replace({ name: 'messenger-conversation', params: route.params })
+  }
+
+  return { threadRootId, messages }
+}

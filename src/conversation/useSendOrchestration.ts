@@ -1,0 +1,229 @@
+// From what the composer hands over to messages in the chat: what waits to be forwarded goes first, long texts and many
+// files become several messages, and all of them are shown before the first one is sent.
+import { nextTick } from 'vue'
+import { shareRunning } from '@/core/async'
+import { t } from '@/core/i18n'
+import { holdSession } from '@/core/session/generation'
+import { currentUser, type SessionUser } from '@/core/session/useAuth'
+import type { LinkPreview, MentionSpan, Message } from '@/data/types'
+import { maxMessageLength, newClientMessageId, nextTempMessageId } from '@/messages/messageRules'
+import { useMessagesStore } from '@/messages/messagesStore'
+import type { PendingAttachment } from '@/messages/pendingAttachment'
+import { forwardMessages } from '@/messages/repository/messages'
+import type { SendOptions } from '@/messages/store/texts'
+import { useComposerAttachments } from './attachments/useComposerAttachments'
+import { useComposerStore, type ForwardQueue } from './composerStore'
+import { readSharedFiles } from './attachments/sharedFiles'
+import { chunkArray, splitLongText } from './splitLongText'
+import { useTypingNotifier } from './useTypingNotifier'
+
+const filesPerMessage = 10
+
+interface ChatView {
+  /** The message whose comments are on screen: whatever is written there answers it. */
+  threadRoot: () => Message | undefined
+  /** Leaves an old place in the history for the newest messages. */
+  returnToLatest: () => Promise<void>
+  scrollToNewest: () => void
+  scrollToMessage: (messageId: number) => void
+  showNotice: (text: string) => void
+}
+
+/** Sends one message. Called twice: first only to show it, then to send what was shown. */
+type Post = (options: SendOptions) => Promise<boolean>
+
+/** `conversationId` stays that of the chat in which something was sent, wherever the sender has gone since. */
+export function useSendOrchestration(conversationId: number, view: ChatView) {
+  const messages = useMessagesStore()
+  const composer = useComposerStore()
+  const { returnPendingFiles } = useComposerAttachments(conversationId)
+  const { notifyKeystroke, flushStopTyping } = useTypingNotifier()
+
+  /** Answers who sends; nothing when nobody is signed in any more. */
+  async function prepare(): Promise<SessionUser | null> {
+    const root = view.threadRoot()
+    if (root && !composer.getReplyTo(conversationId)) composer.setReplyTo(conversationId, root)
+    if (messages.isDetachedFromLatest(conversationId)) await view.returnToLatest()
+    return currentUser.value
+  }
+
+  /** A second press of the button must not forward the same messages twice. */
+  const forwardOnce = shareRunning(async (queue: ForwardQueue): Promise<boolean> => {
+    try {
+      await forwardMessages(conversationId, queue.messageIds, queue.sourceConvId)
+      if (composer.forwardQueue === queue) composer.clearForwardQueue()
+      return true
+    } catch (error) {
+      console.error('[MessengerConversationPanel] forward failed:', error)
+      view.showNotice(t('messenger.conversation.composer.sendFailed'))
+      return false
+    }
+  })
+  /** Answers whether the rest may follow. */
+  const forwardFirst = async (): Promise<boolean> =>
+    !composer.forwardQueue || forwardOnce(composer.forwardQueue)
+
+  /** The reply bar goes at once. It comes back when nothing was accepted, unless another message was chosen. */
+  function takeReply() {
+    const target = composer.getReplyTo(conversationId)
+    const quote = composer.getReplyQuote(conversationId)
+    const holds = holdSession()
+    composer.clearReplyTo(conversationId)
+    const giveBack = (): void => {
+      if (holds() && target && !composer.getReplyTo(conversationId))
+        composer.setReplyTo(conversationId, target, quote)
+    }
+    return { replyToId: target?.id ?? null, quote: target && quote, giveBack }
+  }
+
+  /** Answers for each message whether it was accepted. */
+  async function sendInOrder(posts: Post[]): Promise<boolean[]> {
+    const holds = holdSession()
+    const ids = posts.map(() => ({ tempId: nextTempMessageId(), clientMessageId: newClientMessageId() }))
+    const run = (index: number, how: SendOptions): Promise<boolean> =>
+      posts[index]!({ ...ids[index], ...how }).catch((error) => {
+        console.error('[MessengerConversationPanel] send failed:', error)
+        return false // the others go on
+      })
+    const shown = posts.map((_, index) => run(index, { deferSend: true }))
+    void nextTick(view.scrollToNewest)
+    await Promise.all(shown)
+    const accepted: boolean[] = []
+    for (const index of posts.keys()) {
+      if (!holds()) break // or the next user would post them
+      const followers = ids.slice(index + 1).map(({ tempId }) => tempId)
+      accepted.push(await run(index, { resume: true, followers }))
+    }
+    return accepted
+  }
+
+  async function sendText(
+    text: string,
+    linkPreview?: LinkPreview | null,
+    mentions?: MentionSpan[],
+  ): Promise<void> {
+    const holds = holdSession()
+    const sender = await prepare()
+    if (!sender) return
+    if (!(await forwardFirst())) return void (holds() && composer.returnToDraft(conversationId, text))
+    const pieces = splitLongText(text)
+    if (!pieces.length) return
+    const { replyToId, quote, giveBack } = takeReply()
+    // Mentions are counted from the start of the whole text.
+    const whole = pieces.length === 1 && mentions?.length ? { mentions } : {}
+    const posts = pieces.map((piece, index): Post => {
+      const isFirst = index === 0
+      const preview = linkPreview && !piece.includes(linkPreview.url) ? undefined : linkPreview
+      return (options) =>
+        messages.sendText(
+          conversationId,
+          sender.id,
+          sender.name,
+          piece,
+          isFirst ? replyToId : null,
+          preview,
+          isFirst ? quote : null,
+          { ...options, ...whole },
+        )
+    })
+    const accepted = await sendInOrder(posts)
+    if (!accepted.includes(true)) giveBack()
+  }
+
+  const postFiles = (
+    { id, name }: SessionUser,
+    files: PendingAttachment[],
+    options: SendOptions,
+    caption = '',
+    replyToId: number | null = null,
+  ): Promise<boolean> =>
+    messages.sendMediaAttachments(conversationId, id, name, files, caption, replyToId, undefined, options)
+
+  async function sendAttachments(files: PendingAttachment[], caption: string): Promise<void> {
+    const holds = holdSession()
+    const sender = await prepare()
+    if (!sender || !files.length) return
+    if (!(await forwardFirst())) {
+      if (!holds()) return
+      returnPendingFiles(files)
+      return composer.returnToDraft(conversationId, caption)
+    }
+    const { replyToId, giveBack } = takeReply()
+    const batches = chunkArray(files, filesPerMessage)
+    const texts = splitLongText(caption)
+    // One that fits goes with the last files; a longer one follows them.
+    const ridingCaption = texts.length === 1 ? texts.pop()! : ''
+    const filePosts = batches.map((batch, index): Post => {
+      const text = index === batches.length - 1 ? ridingCaption : ''
+      const answered = index === 0 ? replyToId : null
+      return (options) => postFiles(sender, batch, options, text, answered)
+    })
+    const textPosts = texts.map(
+      (text): Post =>
+        (options) =>
+          messages.sendText(conversationId, sender.id, sender.name, text, null, undefined, null, options),
+    )
+    const accepted = await sendInOrder([...filePosts, ...textPosts])
+    if (!accepted.slice(0, batches.length).includes(true)) giveBack()
+  }
+
+  async function editMessage(
+    messageId: number,
+    text: string,
+    linkPreview?: LinkPreview | null,
+  ): Promise<void> {
+    const holds = holdSession()
+    const message = messages.message(messageId)
+    const draft = composer.getDraft(conversationId)
+    if (await messages.editText(conversationId, messageId, text, linkPreview)) {
+      await nextTick()
+      return view.scrollToMessage(messageId)
+    }
+    if (!holds() || !message || !text.trim()) return
+    composer.keepEdit(messageId, text)
+    // Whoever has begun something else finds the changed text when they edit the message again.
+    const isBusy = composer.getEditTarget(conversationId) || composer.getDraft(conversationId) !== draft
+    if (!isBusy) composer.setEditTarget(conversationId, message)
+    view.showNotice(
+      messages.sendError === 'too_long'
+        ? t('messenger.conversation.composer.tooLong', { max: maxMessageLength })
+        : t('messenger.conversation.composer.sendFailed'),
+    )
+  }
+
+  async function retry(message: Message): Promise<void> {
+    const sender = currentUser.value
+    if (!sender) return
+    void nextTick(view.scrollToNewest)
+    if (message.type === 'text') await messages.retryText(conversationId, sender.id, sender.name, message)
+    else await messages.retryMedia(conversationId, message)
+  }
+
+  function onInput(text: string): void {
+    if (text.trim()) notifyKeystroke(conversationId)
+    else void flushStopTyping()
+  }
+
+  /** What another app handed over for this chat */
+  async function sendSharedFiles(): Promise<void> {
+    const holds = holdSession()
+    const shared = composer.takeSharedFiles(conversationId)
+    const sender = currentUser.value
+    if (!shared.length || !sender) return
+    const files = await readSharedFiles(shared, composer.setAttachmentError)
+    if (!holds()) return
+    const batches = chunkArray(files, filesPerMessage)
+    await sendInOrder(batches.map((batch) => (options) => postFiles(sender, batch, options)))
+  }
+
+  return {
+    sendText,
+    sendAttachments,
+    editMessage,
+    retry,
+    cancelAttachment: (message: Message, index: number): Promise<void> =>
+      messages.cancelMediaAttachment(conversationId, message.id, index),
+    onInput,
+    sendSharedFiles,
+  }
+}

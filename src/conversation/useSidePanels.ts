@@ -1,0 +1,85 @@
+// The person on the other side of a direct chat, as the header and what opens from it show them.
+import { computed, shallowRef, watch } from 'vue'
+import { fetchPeerProfile, usePeerProfilesStore } from '@/data/peerProfiles'
+import {
+  describeNameForLog,
+  isPrivacyDebugEnabled,
+  privacyDebugLog,
+  privacyDebugWarn,
+} from '@/data/privacyDebug'
+import { fetchUserPresence, usePresenceStore } from '@/data/stores/presence'
+import type { PeerProfile } from '@/data/types'
+import { useConversationsStore } from '@/messages/conversationsStore'
+import { useMessagesStore } from '@/messages/messagesStore'
+
+export function useSidePanels(conversationId: number) {
+  const conversations = useConversationsStore()
+  const profiles = usePeerProfilesStore()
+  const presence = usePresenceStore()
+
+  const conversation = computed(() => conversations.byId.get(conversationId))
+  const peerId = computed(
+    () => (conversation.value?.type === 'direct' && conversation.value.peerUserId) || null,
+  )
+  const peerProfile = shallowRef<PeerProfile | null>(null)
+
+  async function refreshPeer(): Promise<void> {
+    const id = peerId.value
+    if (!id) return
+    const isAsked = () => peerId.value === id
+    const about = { conversationId, peerUserId: id }
+    try {
+      const [profile, [seen]] = await Promise.all([fetchPeerProfile(id), fetchUserPresence([id])])
+      if (!isAsked()) return
+      privacyDebugLog('peer-profile', 'loaded', {
+        ...about,
+        profile: describeNameForLog(profile.name),
+        conversation: describeNameForLog(conversation.value?.name),
+      })
+      peerProfile.value = profile
+      for (const { isOnline, lastSeenAt } of seen ? [seen, profile] : [profile])
+        presence.mergeFromServer(id, isOnline, lastSeenAt)
+      profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
+    } catch (error) {
+      if (!isAsked()) return
+      peerProfile.value = null
+      privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
+    }
+  }
+
+  // The first time is up to whoever opens the chat: its messages come first.
+  watch(peerId, () => {
+    peerProfile.value = null
+    void refreshPeer()
+  })
+
+  if (isPrivacyDebugEnabled()) traceNames(conversationId, () => peerProfile.value)
+
+  return { peerProfile, refreshPeer }
+}
+
+/** For whoever looks into hidden names: what the open chat has of them, each time that it changes. */
+function traceNames(conversationId: number, peerProfile: () => PeerProfile | null): void {
+  const conversations = useConversationsStore()
+  const messages = useMessagesStore()
+
+  const shown = () => {
+    const { name, peerUserId } = conversations.byId.get(conversationId) ?? {}
+    const list = messages.chronologicalList(conversationId)
+    return {
+      conversationId,
+      peerUserId,
+      name: describeNameForLog(name),
+      profile: describeNameForLog(peerProfile()?.name),
+      messages: list.length,
+      firstSenders: list
+        .slice(0, 5)
+        .map(({ id, senderId, senderName }) => `${id} ${senderId} ${describeNameForLog(senderName)}`),
+    }
+  }
+  watch(
+    () => JSON.stringify(shown()),
+    () => privacyDebugLog('chat-panel', 'state-changed', shown()),
+    { immediate: true },
+  )
+}

@@ -1,0 +1,224 @@
+// Two people talk: what one of them does is on the other's screen, in order, and nothing that was typed is lost.
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, inject, it } from 'vitest'
+import { openBrowser } from './browser'
+
+const address = inject('address')
+const passwords = { anna: 'anna123', ben: 'ben1234' }
+type Nickname = keyof typeof passwords
+
+let world: string
+beforeEach(() => void (world = crypto.randomUUID()))
+
+class Talker {
+  private constructor(
+    private readonly nickname: Nickname,
+    private readonly page: Page,
+  ) {}
+
+  static async signsIn(
+    nickname: Nickname,
+    reducedMotion: 'reduce' | 'no-preference' = 'reduce',
+  ): Promise<Talker> {
+    const context = await (
+      await openBrowser()
+    ).newContext({
+      locale: 'en-GB',
+      viewport: { width: 390, height: 844 },
+      reducedMotion,
+    })
+    await context.addCookies([{ name: 'world', value: world, url: address }])
+    context.setDefaultTimeout(10_000)
+    const talker = new Talker(nickname, await context.newPage())
+    await talker.page.goto(`${address}/login`)
+    await talker.presses('Sign in with password')
+    await talker.page.getByLabel('Nickname').fill(nickname)
+    await talker.page.getByLabel('Password', { exact: true }).fill(passwords[nickname])
+    await talker.presses('Sign in')
+    await talker.page.waitForURL(`${address}/messenger`)
+    return talker
+  }
+
+  /** Whose chat is open; while it slides in, the one before may still be there. */
+  private chat = ''
+  private readonly panel = () => this.page.getByRole('region', { name: this.chat })
+  private readonly field = () => this.panel().getByRole('textbox', { name: 'Message' })
+  private readonly row = (text: string) =>
+    this.page.locator('[data-message-id]').filter({ hasText: text }).last()
+
+  presses = (name: string) =>
+    (this.chat ? this.panel() : this.page).getByRole('button', { name, exact: true }).click()
+  sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
+
+  async opens(name: string) {
+    this.chat = name
+    await this.page.getByRole('button', { name }).first().click()
+    await this.field().waitFor()
+  }
+  async leaves() {
+    await this.presses('Back')
+    await this.field().waitFor({ state: 'detached' })
+  }
+  reloads = () => this.page.reload()
+
+  types = (text: string) => this.field().fill(text)
+  hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)
+  async writes(text: string) {
+    await this.types(text)
+    await this.presses('Send')
+  }
+  /** The last messages of the open chat, oldest first. */
+  reads = (count: number) =>
+    this.page
+      .locator('[data-message-id]')
+      .allInnerTexts()
+      .then((texts) => texts.slice(-count))
+
+  /** The sign beside the time of an own message */
+  mark = (text: string) => this.row(text).locator('time + *').innerHTML()
+
+  async edits(text: string, next: string) {
+    await this.row(text).click()
+    await this.page.getByText('Edit', { exact: true }).click()
+    await this.hasTyped(text)
+    await this.writes(next)
+  }
+
+  async forwards(text: string, name: string) {
+    await this.row(text).click()
+    await this.page.getByText('Forward', { exact: true }).click()
+    const picker = this.page.getByRole('region', { name: 'Forward message' })
+    await picker.waitFor()
+    await this.page.getByRole('button', { name }).first().click()
+    await picker.getByRole('button', { name: 'Send' }).click()
+    this.chat = name
+    await this.field().waitFor()
+  }
+  attaches = (file: string) => this.panel().locator('input[type=file]').setInputFiles(file)
+  seesPhotoAbove = (text: string) => this.row(text).locator('img').first().waitFor()
+
+  sendsAgain = (text: string) => this.row(text).getByRole('button', { name: 'Send again' }).click()
+
+  /** Turns one of the local service's switches, for this person. */
+  async meets(trouble: 'fault' | 'silent', how: object) {
+    const data = { user: this.nickname, ...how }
+    expect((await this.page.request.post(`${address}/api/test/${trouble}`, { data })).ok()).toBe(true)
+  }
+}
+
+async function meet(): Promise<[Talker, Talker]> {
+  const [anna, ben] = await Promise.all([Talker.signsIn('anna'), Talker.signsIn('ben')])
+  await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
+  return [anna, ben]
+}
+
+it('shows who types, and what they wrote', async () => {
+  const [anna, ben] = await meet()
+  await anna.types('On my way')
+  await ben.sees('Typing…')
+  await anna.presses('Send')
+  await ben.sees('On my way')
+  await ben.sees('Online')
+})
+
+it('shows its sender when a message was read', async () => {
+  const [anna, ben] = await meet()
+  const read = await anna.mark('Beautiful. Go home') // of long ago
+  await ben.leaves()
+  await anna.writes('Are you there?')
+  await ben.sees('Are you there?')
+  expect(await anna.mark('Are you there?')).not.toBe(read)
+  await ben.opens('Анна Соколова')
+  await expect.poll(() => anna.mark('Are you there?')).toBe(read)
+})
+
+it('sends a long text in pieces that arrive in order, before what was written next', async () => {
+  const [anna, ben] = await meet()
+  const words = Array.from({ length: 1100 }, (_, index) => String(index).padStart(4, '0'))
+  await anna.writes(words.join(' '))
+  await anna.writes('The end')
+  for (const reader of [anna, ben]) {
+    await reader.sees('The end')
+    await expect.poll(async () => (await reader.reads(3)).join(' ').match(/\b\d{4}\b/g)).toEqual(words)
+  }
+})
+
+it('keeps a draft with its chat, over a reload and beside an edit', async () => {
+  const anna = await Talker.signsIn('anna')
+  await anna.opens('Ben Carter')
+  await anna.writes('Draft of a plan')
+  await anna.types('Not yet finished')
+  await anna.leaves()
+  await anna.opens('Максим')
+  await anna.hasTyped('')
+  await anna.leaves()
+  await anna.opens('Ben Carter')
+  await anna.reloads()
+  await anna.hasTyped('Not yet finished')
+  await anna.edits('Draft of a plan', 'Plan')
+  await anna.sees('Plan')
+  await anna.hasTyped('Not yet finished')
+})
+
+it('gives a changed text back when it could not be saved', async () => {
+  const anna = await Talker.signsIn('anna')
+  await anna.opens('Ben Carter')
+  await anna.writes('First version')
+  await anna.meets('fault', { method: 'PUT', path: '/messages/', status: 500 })
+  await anna.edits('First version', 'Second version')
+  await anna.sees('Could not send message')
+  await anna.hasTyped('Second version')
+  await anna.presses('Send')
+  await anna.sees('Second version')
+  await anna.hasTyped('')
+})
+
+it('forwards first, and gives text and photo back when that fails', async () => {
+  const [anna, ben] = await meet()
+  await anna.leaves()
+  await anna.opens('Максим Орлов')
+  await anna.forwards('Рюкзак собран', 'Ben Carter')
+  await anna.attaches('service/pictures/lake.jpg')
+  await anna.types('Look at this')
+  await anna.meets('fault', { path: '/forward$', status: 500 })
+  await anna.presses('Send')
+  await anna.sees('Could not send message')
+  await anna.hasTyped('Look at this')
+  await anna.presses('Send')
+  await ben.sees('Look at this')
+  expect((await ben.reads(2)).map((text) => /Рюкзак собран|Look at this/.exec(text)?.[0])).toEqual([
+    'Рюкзак собран',
+    'Look at this',
+  ])
+  await ben.seesPhotoAbove('Look at this')
+})
+
+it('opens the next chat while the last one is closing', async () => {
+  const anna = await Talker.signsIn('anna', 'no-preference')
+  await anna.opens('Ben Carter')
+  await anna.types('For Ben')
+  await anna.presses('Back')
+  await anna.opens('Максим Орлов')
+  await anna.hasTyped('')
+  await anna.writes('For Maxim')
+  await anna.sees('For Maxim')
+})
+
+it('has everything there without a network, and says what could not be sent', async () => {
+  const [anna, ben] = await meet()
+  await ben.writes('Before the tunnel')
+  await anna.sees('Before the tunnel')
+  await anna.writes('See you')
+  await ben.sees('See you')
+  await anna.meets('silent', {})
+  await anna.reloads()
+  await anna.sees('Before the tunnel')
+  await anna.writes('From the tunnel')
+  await anna.sees('From the tunnel')
+  await anna.reloads()
+  await anna.sees('From the tunnel')
+
+  await anna.meets('silent', { on: false })
+  await anna.sendsAgain('From the tunnel')
+  await ben.sees('From the tunnel')
+})

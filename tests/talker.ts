@@ -1,0 +1,73 @@
+// Somebody who writes to others: a phone of their own, signed in, with what people do in every chat.
+import type { BrowserContextOptions, Page } from 'playwright-core'
+import { expect, inject } from 'vitest'
+import { openBrowser } from './browser'
+
+const passwords = { anna: 'anna123', ben: 'ben1234', grace: 'grace123', heavy: 'heavy123' }
+export type Nickname = keyof typeof passwords
+
+export class Talker {
+  constructor(
+    private readonly nickname: Nickname,
+    protected readonly page: Page,
+  ) {}
+
+  /** People who are to meet share a world. */
+  static async signsIn<T extends Talker>(
+    this: new (nickname: Nickname, page: Page) => T,
+    nickname: Nickname,
+    world: string,
+    options: BrowserContextOptions = {},
+  ): Promise<T> {
+    const address = inject('address')
+    const browser = await openBrowser()
+    const context = await browser.newContext({
+      locale: 'en-GB',
+      viewport: { width: 390, height: 844 },
+      reducedMotion: 'reduce',
+      ...options,
+    })
+    await context.addCookies([{ name: 'world', value: world, url: address }])
+    context.setDefaultTimeout(10_000)
+    const talker = new this(nickname, await context.newPage())
+    await talker.page.goto(`${address}/login`)
+    await talker.presses('Sign in with password')
+    await talker.page.getByLabel('Nickname').fill(nickname)
+    await talker.page.getByLabel('Password', { exact: true }).fill(passwords[nickname])
+    await talker.presses('Sign in')
+    await talker.page.waitForURL(`${address}/messenger`)
+    return talker
+  }
+
+  protected readonly field = () => this.page.getByRole('textbox', { name: 'Message' })
+  protected readonly row = (text: string) =>
+    this.page.locator('[data-message-id]').filter({ hasText: text }).last()
+
+  presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  sees = (text: string) => this.page.getByText(text).first().waitFor()
+
+  async opens(name: string) {
+    await this.page.getByRole('button', { name }).first().click()
+    await this.field().waitFor()
+  }
+  async leaves() {
+    await this.presses('Back')
+    await this.field().waitFor({ state: 'detached' })
+  }
+
+  types = (text: string) => this.field().fill(text)
+  hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)
+  async writes(text: string) {
+    await this.types(text)
+    await this.presses('Send')
+  }
+
+  /** Turns one of the local service's switches, for this person. */
+  private async turns(name: string, how: object) {
+    const data = { user: this.nickname, ...how }
+    const answer = await this.page.request.post(`${inject('address')}/api/test/${name}`, { data })
+    expect(answer.ok()).toBe(true)
+  }
+  meets = (trouble: 'fault' | 'silent', how: object) => this.turns(trouble, how)
+  writesOften = (to: Nickname, body: string, times: number) => this.turns('write', { to, body, times })
+}
