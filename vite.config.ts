@@ -1,7 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
-import { localService } from './service/plugin'
+import { localService } from './service/plugin.ts'
 
 export default defineConfig({
   plugins: [vue(), localService()],
@@ -10,5 +10,18 @@ export default defineConfig({
   preview: { host: 'localhost', port: Number(process.env.PORT) || 5173, strictPort: true },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
-  build: { target: 'es2022', reportCompressedSize: true },
+  build: {
+    target: ['es2022', 'safari15'], // the oldest iOS that the phone app runs on is 15
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 1 },
+            // Left alone, every icon and control that two pages share becomes a file, and a request, of its own.
+            { name: 'kit', test: /src[\\/]core[\\/]|lucide/, minShareCount: 2 },
+          ],
+        },
+      },
+    },
+  },
 })

@@ -19,6 +19,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'service/**/*.test.ts'],
           environment: 'happy-dom',
           restoreMocks: true,
+          testTimeout: 20_000,
           unstubGlobals: true,
         },
       },

@@ -65,7 +65,9 @@ for (const [file, targets] of graph) {
   for (const target of targets) {
     const other = layerOf.get(folder(target))
     if (folder(target) !== folder(file) && (other === undefined || other >= own))
-      problems.push(`${relative(src, file)} must not import ${relative(src, target)}: that folder lies above it`)
+      problems.push(
+        `${relative(src, file)} must not import ${relative(src, target)}: that folder lies above it`,
+      )
   }
 }
 

@@ -14,7 +14,9 @@ export function installPackages() {
     process.exit(1)
   }
   const marker = resolve(root, 'node_modules/.installed')
-  const wanted = createHash('sha256').update(readFileSync(resolve(root, 'package-lock.json'))).digest('hex')
+  const wanted = createHash('sha256')
+    .update(readFileSync(resolve(root, 'package-lock.json')))
+    .digest('hex')
   if (existsSync(marker) && readFileSync(marker, 'utf8') === wanted) return
   console.log('Installing packages ...')
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])

@@ -8,5 +8,6 @@ await server.listen()
 
 const { demoAccounts } = await server.ssrLoadModule('/service/people.ts')
 console.log(`\nParlivo is running: http://localhost:${server.config.server.port}/\n\nSign in as one of:`)
-for (const { nickname, password, name } of demoAccounts) console.log(`  ${nickname.padEnd(10)} ${password}   ${name}`)
+for (const { nickname, password, name } of demoAccounts)
+  console.log(`  ${nickname.padEnd(10)} ${password}   ${name}`)
 console.log('\nOpen a second browser profile to talk to yourself. Ctrl+C stops the server.')

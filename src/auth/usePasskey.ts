@@ -3,7 +3,7 @@ import { onScopeDispose, shallowRef } from 'vue'
 import { RequestError } from '@/core/errors'
 import { deviceName } from '@/core/platform/device'
 import type { AuthTokens } from '@/core/session/authApi'
-import { setAuthProfileCompletedKnown, signInWith } from '@/core/session/useAuth'
+import { signInWith } from '@/core/session/useAuth'
 import {
   beginPasskeyEnrollment,
   beginPasskeyLogin,
@@ -82,7 +82,6 @@ export function usePasskey() {
   async function accept(tokens: AuthTokens): Promise<void> {
     left.signal.throwIfAborted() // whoever went back to choose another way in is not signed in by this one
     await signInWith(tokens)
-    if (typeof tokens.profile_required === 'boolean') setAuthProfileCompletedKnown(!tokens.profile_required)
   }
 
   return {

@@ -51,6 +51,17 @@ it('believes only the answer about the nickname that stands there', async () => 
   expect(state).toMatchObject({ availability: 'available', checking: false })
 })
 
+it('does not find the nickname taken by the account that is being made', async () => {
+  const log = fakeService(() => ({ status: 200, body: tokens }))
+  const { checkNickname, submit } = filledIn()
+  checkNickname()
+  await submit(async (createAccount) => {
+    await createAccount()
+    await vi.advanceTimersByTimeAsync(1000)
+  })
+  expect(log.map(({ call }) => call)).toEqual(['POST /v1/auth/register'])
+})
+
 it('finds the account that was made while the answer got lost', async () => {
   const replies: Record<string, Reply> = {
     '/v1/auth/register': null,

@@ -77,6 +77,7 @@ export function useRegistration() {
   /** Runs `signIn` with the new account's tokens and keeps what went wrong. */
   async function submit(signIn: (createAccount: () => Promise<AuthTokens>) => Promise<void>): Promise<void> {
     if (!canSubmit.value) return
+    clearTimeout(timer) // once the account exists, its own nickname would count as taken
     Object.assign(state, { submitting: true, failure: null })
     try {
       await signIn(async () => ({ ...(await createAccount()), profile_required: true }))

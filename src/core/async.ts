@@ -10,6 +10,13 @@ export function shareRunning<Key, Result>(
   }
 }
 
+/** A signal that gives up after so long. The browser's own `AbortSignal.timeout` is missing in iOS 15. */
+export function abortAfter(ms: number): AbortSignal {
+  const controller = new AbortController()
+  setTimeout(() => controller.abort(), ms)
+  return controller.signal
+}
+
 /** Completes when the work has settled, well or badly, or when the time is up; the work then goes on by itself. */
 export async function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   let timer: ReturnType<typeof setTimeout>

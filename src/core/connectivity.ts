@@ -1,6 +1,7 @@
 // Finds out why the service cannot be reached: the device is offline, the service is down, or a VPN leads past it. One
 // lost probe says nothing; a failure is shown once it was seen twice in a row.
 import { readonly, ref } from 'vue'
+import { abortAfter } from './async'
 import { settings } from './settings'
 
 export type ConnectivityState = 'ok' | 'no_network' | 'service_down' | 'vpn'
@@ -23,7 +24,7 @@ const probe = (address: string | URL, options?: RequestInit): Promise<Response> 
   fetch(address, {
     method: 'HEAD',
     cache: 'no-store',
-    signal: AbortSignal.timeout(requestTimeoutMs),
+    signal: abortAfter(requestTimeoutMs),
     ...options,
   })
 

@@ -23,6 +23,7 @@ it.each([
   ['signed out', '/privacy', '/privacy'],
   ['signed out', '/calls-lab', '/calls-lab'],
   ['signed out', '/nowhere/at/all', login('/messenger')],
+  ['signed out', '/__auth', '/login'],
   ['complete', '/', '/messenger'],
   ['complete', '/login?redirect=/contacts', '/contacts'],
   ['complete', '/login?redirect=https://example.org', '/messenger'],

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { KeyboardEvents } from './platform/keyboard'
 
@@ -152,6 +152,7 @@ describe('in a browser', () => {
   beforeEach(() => {
     vi.stubGlobal('visualViewport', view)
   })
+  afterEach(() => void vi.unstubAllGlobals())
 
   it('takes the inset from the visible part of the page', async () => {
     const { visible, inset } = await start('web')
@@ -162,6 +163,18 @@ describe('in a browser', () => {
     expect(look()).toEqual(atRest(300))
     resize({ height: 400, scale: 2 }) // zoomed in, no keyboard
     expect([inset.value, visible.value]).toEqual([0, false])
+  })
+
+  it('believes a browser whose keyboard lies over the page and tells its size', async () => {
+    const rect = { height: 0 }
+    const chromium = Object.assign(new EventTarget(), { overlaysContent: false, boundingRect: rect })
+    vi.stubGlobal('navigator', { virtualKeyboard: chromium })
+    const { visible, inset } = await start('web')
+    expect(chromium.overlaysContent).toBe(true)
+    resize({})
+    rect.height = 310
+    chromium.dispatchEvent(new Event('geometrychange'))
+    expect([inset.value, visible.value]).toEqual([310, true])
   })
 
   it('leaves an open panel its place when the keyboard goes', async () => {

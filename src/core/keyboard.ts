@@ -44,6 +44,13 @@ let started = false
 
 const dismissedCallbacks = new Set<() => void>()
 
+/** Chromium's keyboard. Asked to lie over the page, it no longer shrinks the visible part but tells what it covers. */
+interface VirtualKeyboard extends EventTarget {
+  overlaysContent: boolean
+  readonly boundingRect: DOMRectReadOnly
+}
+const virtualKeyboard = () => (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard
+
 /** One timer for one purpose: starting it again replaces what was planned. */
 function createTimer() {
   let id: ReturnType<typeof setTimeout> | undefined
@@ -69,7 +76,7 @@ function log(label: string, detail?: string): void {
   console.log(
     `[KB] ${label}${detail ? ` (${detail})` : ''}: inner=${innerHeight} vv=${round(view?.height)}` +
       ` vvTop=${round(view?.offsetTop)} pageTop=${Math.round(scrollY)} inset=${inset.value}` +
-      ` kb=${keyboardHeight} vkApi=${'virtualKeyboard' in navigator ? 'да' : 'нет'}`,
+      ` kb=${keyboardHeight} vkApi=${virtualKeyboard() ? 'да' : 'нет'}`,
   )
 }
 
@@ -193,13 +200,13 @@ function trackPhone(): void {
   })
 }
 
-/** A browser tells nothing about its keyboard, but what it covers is missing from the visible part of the page. */
+/** Others tell nothing about their keyboard, but what it covers is missing from the visible part of the page. */
 function measureInBrowser(): void {
   refreshBaseline()
   const view = window.visualViewport
   // Zoomed in, the view is smaller as well: its size at scale 1 counts.
-  const covered = view ? Math.round(innerHeight - view.height * view.scale - view.offsetTop) : 0
-  keyboardHeight = Math.max(0, covered)
+  const missing = view ? innerHeight - view.height * view.scale - view.offsetTop : 0
+  keyboardHeight = Math.round(Math.max(0, missing, virtualKeyboard()?.boundingRect.height ?? 0))
   visible.value = keyboardHeight > browserKeyboardPx
   const next = Math.max(keyboardHeight, openPanelHeight)
   if (next === inset.value) return
@@ -215,8 +222,11 @@ function startTracking(): void {
   setKeyboardAnimMs(readNumber(durationKey) ?? keyboardAnimMs())
   panelHeight = readNumber(panelKey) ?? panelHeight
   setRootVariable('--kb-panel-h', `${panelHeight}px`)
+  const chromium = virtualKeyboard()
+  if (chromium) chromium.overlaysContent = true
   window.visualViewport?.addEventListener('scroll', () => log('панорамирование'))
   if (isPhone()) return trackPhone()
+  chromium?.addEventListener('geometrychange', measureInBrowser)
   window.visualViewport?.addEventListener('resize', measureInBrowser)
   window.addEventListener('resize', measureInBrowser)
 }

@@ -1,3 +1,5 @@
+import { readLocal } from './localStore'
+
 export const SUPPORTED_LOCALES = ['ru', 'en', 'be'] as const
 export type Locale = (typeof SUPPORTED_LOCALES)[number]
 
@@ -19,11 +21,6 @@ export function detectBrowserLocale(): Locale {
 }
 
 export function getInitialLocale(): Locale {
-  try {
-    const stored = localStorage.getItem(LOCALE_STORAGE_KEY)
-    if (isSupportedLocale(stored)) return stored
-  } catch {
-    // no storage: nothing was chosen
-  }
-  return detectBrowserLocale()
+  const stored = readLocal(LOCALE_STORAGE_KEY)
+  return isSupportedLocale(stored) ? stored : detectBrowserLocale()
 }

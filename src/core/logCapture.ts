@@ -23,7 +23,8 @@ const visible = ref(false)
 let isWatched = false
 let refresh = () => {}
 
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+/** A formatter of the browser's would cost the start several milliseconds. */
+const clock = (at: number): string => new Date(at).toTimeString().slice(0, 8)
 
 /** Made when somebody looks: hardly any line is ever read. */
 const logs = customRef<readonly LogEntry[]>((track, trigger) => {
@@ -31,7 +32,7 @@ const logs = customRef<readonly LogEntry[]>((track, trigger) => {
   return {
     get() {
       track()
-      return entries.map(({ at, ...entry }) => ({ ...entry, time: clock.format(at) }))
+      return entries.map(({ at, ...entry }) => ({ ...entry, time: clock(at) }))
     },
     set() {},
   }

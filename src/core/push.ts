@@ -105,13 +105,11 @@ export async function startPush(): Promise<void> {
   if (!isPhone()) return
   if (!asked) {
     asked = true
-    await registerForPush(
-      (value) => {
-        token = value
-        void postDeviceToken(value)
-      },
-      (error) => console.error('[Push] registration error:', error),
-    )
+    const onError = (error: unknown) => console.error('[Push] registration error:', error)
+    await registerForPush((value) => {
+      token = value
+      void postDeviceToken(value)
+    }, onError).catch(onError)
   }
   const pending = await takePendingConversation()
   if (pending) await openConversationFromPush(pending)

@@ -1,4 +1,5 @@
-import { createRouter, createWebHistory } from 'vue-router'
+import { createRouter, createWebHistory, START_LOCATION } from 'vue-router'
+import { probeServiceHealth } from './connectivity'
 import { installAuthGuard, loginRedirectQuery } from './guard'
 import { loadTexts } from './i18n'
 import { keepOverlayStepsFrom } from './overlayBack'
@@ -10,6 +11,13 @@ keepOverlayStepsFrom(router)
 installAuthGuard(router)
 // Behind the sign-in page, so that the next page opens at once. If it fails, that page asks again.
 router.afterEach(() => void loadTexts().catch(() => undefined))
+
+// A new version of the client takes the old one's pages off the server. Loading the wanted page as a whole brings it. While
+// the service cannot be reached, that would only lose the page that is open.
+router.onError(async (_error, to) => {
+  const isOpen = router.currentRoute.value !== START_LOCATION // or a page that is missing for good would load for ever
+  if (isOpen && (await probeServiceHealth()) === 'up') location.assign(location.origin + to.fullPath)
+})
 
 /** The end of a sign-out. `force` also leaves pages that anybody may see. */
 export async function leaveForLogin(force: boolean): Promise<void> {

@@ -54,6 +54,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/messenger' },
   {
     path: '/__auth',
+    redirect: '/login', // by itself it is an empty frame
     component: () => pages.AuthRouteShell(),
     children: [
       { path: '/login', name: 'login', component: () => pages.LoginPage(), meta: { guestOnly } },

@@ -64,14 +64,18 @@ it.each([
   '$version ($build) on $channel must be replaced: $required',
   async ({ version, build, channel, required }) => {
     localStorage.setItem('app_update_channel_v1', channel)
+    const history = [
+      { version_name: null, release_notes: 'New' },
+      { version_name: '1.3.0', release_notes: null },
+    ]
     const { checkForUpdates, appUpdateRequired, appUpdateInfo, appUpdateChecking } = await start(
-      { stable: answer(120, { min_version_code: 100 }) },
+      { stable: answer(120, { min_version_code: 100, history }) },
       version,
       build,
     )
     await checkForUpdates()
     await vi.waitFor(() => expect(appUpdateChecking.value).toBe(false))
-    expect(appUpdateInfo.value).not.toBeNull()
+    expect(appUpdateInfo.value?.history).toEqual([{ versionName: '', releaseNotes: 'New' }])
     expect(appUpdateRequired.value).toBe(required)
   },
 )

@@ -1,5 +1,6 @@
 // The Android app is no store's: it asks the update service itself which version its user should have.
 import { computed, readonly, ref, shallowRef } from 'vue'
+import { abortAfter } from './async'
 import { readLocal, writeLocal } from './localStore'
 import {
   cancelDownload,
@@ -37,7 +38,7 @@ interface LatestVersionResponse {
   version_name: string
   min_version_code: number
   release_notes: string
-  history?: { version_name?: string; release_notes?: string }[]
+  history?: { version_name?: string | null; release_notes?: string | null }[] | null
   download_url: string
 }
 
@@ -71,7 +72,7 @@ async function askLatest(wanted: UpdateChannel): Promise<LatestVersionResponse |
   try {
     const url = new URL(settings.updateLatestUrl)
     url.searchParams.set('channel', wanted)
-    const answer = await fetch(url, { cache: 'no-store', signal: AbortSignal.timeout(answerTimeoutMs) })
+    const answer = await fetch(url, { cache: 'no-store', signal: abortAfter(answerTimeoutMs) })
     return answer.ok ? ((await answer.json()) as LatestVersionResponse) : null
   } catch (error) {
     console.warn(`[AppUpdate] канал "${wanted}" не ответил:`, error)
@@ -102,9 +103,9 @@ export async function checkForUpdates(): Promise<void> {
       minVersionCode: latest.min_version_code,
       releaseNotes: latest.release_notes,
       history: (latest.history ?? [])
-        .map(({ version_name = '', release_notes = '' }) => ({
-          versionName: version_name,
-          releaseNotes: release_notes,
+        .map((entry) => ({
+          versionName: entry.version_name ?? '',
+          releaseNotes: entry.release_notes ?? '',
         }))
         .filter(({ releaseNotes }) => releaseNotes.trim()),
       downloadUrl: latest.download_url,

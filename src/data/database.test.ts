@@ -7,7 +7,6 @@ import {
   getDatabase,
   hasCache,
   initDatabase,
-  isDbAvailable,
   noCacheConnection,
   unbindDatabase,
   useSqlite,
@@ -114,7 +113,6 @@ it('goes on without a cache while a phone takes too long, and waits for the same
   const cached = hasCache()
   await vi.advanceTimersByTimeAsync(15_000)
   expect(await cached).toBe(false)
-  expect(isDbAvailable()).toBe(true)
 
   const database = getDatabase()
   goOn()
@@ -135,7 +133,7 @@ it('goes without a cache for good in a browser that cannot open one', async () =
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const open = vi.spyOn(sqlite, 'open').mockRejectedValue(new Error('locked by another tab'))
   await initDatabase('anna')
-  expect(isDbAvailable()).toBe(false)
+  expect(await hasCache()).toBe(false)
   await initDatabase('ben')
   expect(await getDatabase()).toBe(noCacheConnection)
   expect(open).toHaveBeenCalledTimes(1)

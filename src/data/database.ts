@@ -32,8 +32,7 @@ let legacyPurged = false
 let listensForResume = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Loads the engine ahead of the first `initDatabase`; in a browser that is most of the wait. */
-export function loadSqlite(): Promise<SqliteBinding> {
+function loadSqlite(): Promise<SqliteBinding> {
   loadedBinding ??= (isPhone() ? import('./sqlite/phone') : import('./sqlite/browser')).then(
     (module) => module.binding,
   )
@@ -47,7 +46,7 @@ export function useSqlite(binding: SqliteBinding): void {
   noCacheMode = false
 }
 
-export async function withTimeout<T>(operation: Promise<T>, ms: number, label: string): Promise<T> {
+async function withTimeout<T>(operation: Promise<T>, ms: number, label: string): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeUp = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error(`${label} timeout after ${ms}ms`)), ms)
@@ -55,7 +54,7 @@ export async function withTimeout<T>(operation: Promise<T>, ms: number, label: s
   return Promise.race([operation, timeUp]).finally(() => clearTimeout(timer))
 }
 
-export const isPluginLoadError = (error: unknown): boolean =>
+const isPluginLoadError = (error: unknown): boolean =>
   String((error as Error | null)?.message || error).startsWith('CapacitorSQLitePlugin: ')
 
 const turns = new Map<string, Promise<unknown>>()
@@ -138,9 +137,6 @@ function giveUp(error: unknown): void {
   noCacheMode = true
   attempt = null
 }
-
-/** False once this process goes without a cache. A phone's failed attempt does not show here, but in `hasCache`. */
-export const isDbAvailable = (): boolean => !noCacheMode
 
 /** Whether what is written now can be read again. */
 export const hasCache = async (): Promise<boolean> => (await getDatabase()) !== noCacheConnection
@@ -231,5 +227,10 @@ async function removeDatabase(name: string): Promise<void> {
   if (!(await sqlite.exists(name).catch(() => false))) return
   console.warn('[messenger.db] database still exists after delete — wiping tables as fallback')
   const connection = await sqlite.open(name)
-  await dropAllTables(connection).finally(() => connection.close())
+  try {
+    await dropAllTables(connection)
+    await connection.execute('VACUUM') // until then everything can still be read in the file
+  } finally {
+    await connection.close()
+  }
 }

@@ -170,10 +170,17 @@ export function resolveReplyPreview(
   }
 }
 
+/** A list of messages writes hundreds of times, and writing one takes longer than finding it. */
+const clockTimes = new Map<number, string>()
+
 /** The time of day as the device writes it; empty for an unreadable time, like the two below. */
 export function formatMessageTime(time: string): string {
   const moment = parseMoment(time)
-  return moment ? formatMoment(moment, undefined, 'clock') : ''
+  if (!moment) return ''
+  const minute = moment.getHours() * 60 + moment.getMinutes()
+  const known = clockTimes.get(minute) ?? formatMoment(moment, undefined, 'clock')
+  clockTimes.set(minute, known)
+  return known
 }
 
 /** Equal for messages of the same day. */

@@ -1,5 +1,5 @@
-// The device's key-value store: what has to survive a restart and is not for the page's own storage. It never fails:
-// what cannot be read is not there, what cannot be written is kept for this launch.
+// The device's key-value store, for what has to survive a restart; in a browser the page's own storage. It never fails:
+// what cannot be read is not there, and what a phone cannot write is kept for this launch.
 import { Preferences } from '@capacitor/preferences'
 import { isPhone } from './device'
 

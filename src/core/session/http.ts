@@ -58,6 +58,7 @@ function createClient({ baseURL, recoversOn, reportsCancelling }: Behaviour): Ht
     }
 
     const token = await getAccessToken()
+    if (isStaleGeneration(generation)) throw new StaleSessionError() // the token is the next user's
     try {
       return await attempt(token)
     } catch (error) {

@@ -129,6 +129,18 @@ describe('a refresh', () => {
     expect(stored().auth_refresh_token).toBe('refresh tab')
   })
 
+  it('that had to wait for another tab is spared', async () => {
+    const log = fakeService(() => ({ status: 401 }))
+    const request = async (_: string, refresh: () => Promise<unknown>) => {
+      localStorage.setItem('auth_token', 'access tab')
+      localStorage.setItem('auth_refresh_token', 'refresh tab')
+      return refresh()
+    }
+    vi.stubGlobal('navigator', { locks: { request } })
+    expect(await refreshTokens()).toEqual({ status: 'success', accessToken: 'access tab' })
+    expect(log).toEqual([])
+  })
+
   it.each([
     [121, 0],
     [119, 1],
@@ -255,6 +267,20 @@ describe('signing out', () => {
     await done
     vi.useRealTimers()
     expect(stored()).toEqual({})
+  })
+
+  it('drops what was asked while it was still going on', async () => {
+    await signInWith(tokensOf('anna'))
+    const [push, slow] = [held<void>(), held<Reply>()]
+    const log = fakeService(() => slow.promise)
+    steps.withdrawPushToken.mockReturnValueOnce(push.promise)
+    const signOut = clearAuthState()
+    const request = expect(chatApi.get('/v1/chats')).rejects.toThrow(StaleSessionError)
+    await vi.waitFor(() => expect(log).toHaveLength(1))
+    push.give()
+    await signOut
+    slow.give({ status: 200, body: 'chats of anna' })
+    await request
   })
 
   it('is over before the next user signs in', async () => {

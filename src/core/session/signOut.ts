@@ -37,6 +37,7 @@ async function signOut(forceRedirect: boolean): Promise<void> {
   // The server asks for the access token, so this comes before the keys go.
   if (steps) await waitAtMost(pushTimeoutMs, steps.withdrawPushToken())
   await clearAllAuthKeys()
+  endUserSession() // once more: what began meanwhile still carried the token, and would bring back what is forgotten now
   await quietly(() => steps?.forgetUser())
   try {
     await steps?.endMessenger(userId)

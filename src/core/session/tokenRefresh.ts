@@ -44,14 +44,18 @@ export async function refreshTokens(): Promise<RefreshResult> {
   const holds = holdSession()
   const sent = await getRefreshToken()
   if (!sent) return { status: 'no_refresh' }
-  const renewal = await askForTokens(sent)
+  return takeTurn(() => renew(sent, holds))
+}
+
+async function renew(sent: string, holds: () => boolean): Promise<RefreshResult> {
+  const isStillStored = async () => (await getRefreshToken()) === sent
+  const renewal = (await isStillStored()) && (await askForTokens(sent))
 
   // Signed out meanwhile. These tokens are nobody's now, and what is stored is the next user's.
   if (!holds()) return { status: 'network_error' }
-  const stored = await getRefreshToken()
-  if (stored !== sent) {
+  if (!renewal || !(await isStillStored())) {
     // Another tab was faster, and a refusal means only that. Or it signed out.
-    const accessToken = stored && (await getAccessToken())
+    const accessToken = await getAccessToken()
     return accessToken ? { status: 'success', accessToken } : { status: 'no_refresh' }
   }
   if (typeof renewal === 'string') return { status: renewal }
@@ -61,10 +65,10 @@ export async function refreshTokens(): Promise<RefreshResult> {
 
 // A refresh token works once. Two tabs take turns, or the slower one would be refused before the faster one has stored
 // the new pair.
-const refreshInTurn = (): Promise<RefreshResult> =>
-  navigator.locks ? navigator.locks.request('parlivo-token-refresh', refreshTokens) : refreshTokens()
+const takeTurn = (refresh: () => Promise<RefreshResult>): Promise<RefreshResult> =>
+  navigator.locks ? navigator.locks.request('parlivo-token-refresh', refresh) : refresh()
 
-const refreshOnce = shareRunning(refreshInTurn)
+const refreshOnce = shareRunning(refreshTokens)
 
 /** Joins the refresh under way, if there is one. A user never joins the refresh of the one before. */
 export const refreshTokensOnce = (): Promise<RefreshResult> => refreshOnce(getSessionGeneration())

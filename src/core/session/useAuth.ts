@@ -32,7 +32,11 @@ export const isAuthenticated = shallowRef(false)
 
 let profileCompleted: boolean | null = null
 
-export const setAuthProfileCompletedKnown = (completed: boolean): void => void (profileCompleted = completed)
+/** Also for the next launch, which may have no network to ask. */
+export function setAuthProfileCompletedKnown(completed: boolean): void {
+  profileCompleted = completed
+  void setStoredProfileCompleted(completed)
+}
 
 export async function checkTokenStatic(): Promise<boolean> {
   isAuthenticated.value = Boolean(await getAccessToken())
@@ -63,10 +67,10 @@ export async function fetchCurrentUser(): Promise<SessionUser | null> {
     const record = await authApi.getMe()
     if (!holds()) return null
     const user = toSessionUser(record)
-    profileCompleted = record.profile_completed === true
+    setAuthProfileCompletedKnown(record.profile_completed === true)
     currentUser.value = user
     isAuthenticated.value = true
-    await Promise.all([setStoredProfileCompleted(profileCompleted), setStoredUserId(user.id)])
+    await setStoredUserId(user.id)
     return holds() ? user : null
   } catch {
     return null
@@ -82,11 +86,13 @@ export async function signInWith(tokens: AuthTokens): Promise<void> {
   endUserSession()
   profileCompleted = null
   isAuthenticated.value = true
-  await Promise.all([
+  const changes = [
     removeStoredUserId(),
     removeStoredProfileCompleted(),
     storeTokens(tokens.access_token, tokens.refresh_token),
-  ])
+  ]
+  if (typeof tokens.profile_required === 'boolean') setAuthProfileCompletedKnown(!tokens.profile_required)
+  await Promise.all(changes)
 }
 
 /** The part of a sign-out that concerns this file. */

@@ -3,8 +3,8 @@ import { shallowReadonly, shallowRef } from 'vue'
 import { shareRunning } from '@/core/async'
 import { RequestError } from '@/core/errors'
 import { authApi, type AuthTokens } from './authApi'
-import { setStoredProfileCompleted } from './tokenStore'
-import { setAuthProfileCompletedKnown, signInWith } from './useAuth'
+import { clearAuthState } from './signOut'
+import { signInWith } from './useAuth'
 
 export type PhoneAuthStatus = 'calling' | 'confirmed' | 'account-not-found' | 'expired' | 'error'
 
@@ -54,11 +54,12 @@ async function initCall(phone: string): Promise<PhoneAuthState> {
 async function accept(checkId: string, tokens: AuthTokens): Promise<PhoneAuthStatus> {
   if (!isWaitingFor(checkId)) return statusNow()
   await signInWith(tokens)
-  const { is_new_user: isNewUser, profile_required: profileRequired } = tokens
-  if (typeof profileRequired === 'boolean') {
-    setAuthProfileCompletedKnown(!profileRequired)
-    void setStoredProfileCompleted(!profileRequired)
+  if (!isWaitingFor(checkId)) {
+    // Turned away while the tokens were being stored: nobody would start their session.
+    await clearAuthState()
+    return statusNow()
   }
+  const { is_new_user: isNewUser, profile_required: profileRequired } = tokens
   return change(checkId, {
     status: 'confirmed',
     verifyComplete: true,

@@ -60,7 +60,7 @@ describe('the start of a session', () => {
     })
   })
 
-  it('goes on trying at launch until the service answers', async () => {
+  it('goes on trying at launch until the service answers and the messenger starts', async () => {
     vi.useFakeTimers()
     let reachable = false
     fakeService(() => (reachable ? { status: 200, body: anna } : null))
@@ -68,7 +68,9 @@ describe('the start of a session', () => {
     await vi.advanceTimersByTimeAsync(12_000)
     expect(messenger.init).not.toHaveBeenCalled()
     reachable = true
-    await vi.advanceTimersByTimeAsync(5000)
+    vi.spyOn(console, 'error').mockReturnValue()
+    messenger.init.mockRejectedValueOnce(new Error('not loaded'))
+    await vi.advanceTimersByTimeAsync(10_000)
     vi.useRealTimers()
     expect(await started).toBe(true)
   })
@@ -88,14 +90,16 @@ describe('the start of a session', () => {
 })
 
 it.each([
-  ['anna', 0],
-  ['ben', 1],
-  [null, 1],
-])('a tab of anna where another tab is now used by %s starts again %i times', (newValue, times) => {
+  ['anna', 'anna', 0],
+  ['anna', 'ben', 1],
+  ['anna', null, 1],
+  [null, 'ben', 1],
+  [null, null, 0],
+])('a tab of %s where another tab is now used by %s starts again %i times', (own, newValue, times) => {
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   const listen = vi.spyOn(window, 'addEventListener')
   followOtherTabs()
-  beginUserSession('anna')
+  if (own) beginUserSession(own)
   dispatchEvent(new StorageEvent('storage', { key: 'auth_user_id', newValue }))
   expect(reload).toHaveBeenCalledTimes(times)
   removeEventListener('storage', listen.mock.calls[0]![1] as EventListener)

@@ -47,28 +47,30 @@ export async function startUserSession(): Promise<boolean> {
 }
 
 /**
- * The start for a user who was signed in at launch. When only the service knows who that is, it is asked until it
- * answers, or until somebody signs out or in.
+ * The start for a user who was signed in at launch. Without a network the service may have to say who that is, or the
+ * messenger be loaded, so it is tried until it works, or until somebody signs out or in.
  */
 export async function startSessionAtLaunch(): Promise<boolean> {
   const holds = holdSession()
-  try {
-    while (!(await startUserSession())) {
-      await new Promise((resolve) => setTimeout(resolve, retryMs))
-      if (!holds()) return false
+  while (holds()) {
+    try {
+      if (await startUserSession()) return true
+    } catch (error) {
+      console.error('[auth] session start failed:', error)
     }
-    return true
-  } catch (error) {
-    console.error('[auth] session start failed:', error)
-    return false
+    await new Promise((resolve) => setTimeout(resolve, retryMs))
   }
+  return false
 }
 
-/** Tabs share their tokens: one that went on showing the former user would write in the name of the new one. */
+/**
+ * Tabs share their tokens. One that went on showing the former user would write in the name of the new one, and one that
+ * still asks for a sign-in would put a second user in the place of the first, whose messages then stay on the device.
+ */
 export function followOtherTabs(): void {
   onUserChangedInOtherTab((userId) => {
     const own = getSessionUserId()
-    if (own !== null && own !== userId) location.reload()
+    if (own !== userId && (own !== null || !isAuthenticated.value)) location.reload()
   })
 }
 

@@ -6,7 +6,9 @@ const open = reactive({ first: false, second: false })
 let app: App
 
 const sheet = (name: 'first' | 'second') =>
-  h(AppBottomSheet, { open: open[name], title: name, onClose: () => (open[name] = false) })
+  h(AppBottomSheet, { open: open[name], title: name, onClose: () => (open[name] = false) }, () =>
+    h('button', { class: 'choice' }),
+  )
 const panel = (name: string) => document.querySelector(`[role=dialog][aria-label=${name}]`)
 
 async function pass(ms: number) {
@@ -35,6 +37,19 @@ it('turns round when it is opened again on its way out', async () => {
   open.first = false
   await pass(500)
   expect(panel('first')).toBeNull()
+})
+
+it('gives the focus back to what opened it, also inside another sheet', async () => {
+  open.first = true
+  await pass(500)
+  const opener = panel('first')!.querySelector<HTMLElement>('.choice')!
+  opener.focus()
+  open.second = true
+  await pass(500)
+  expect(panel('second')!.contains(document.activeElement)).toBe(true)
+  open.second = false
+  await pass(500)
+  expect(document.activeElement).toBe(opener)
 })
 
 it('gives the scrolling back when the last sheet has gone, in whatever order', async () => {

@@ -24,8 +24,11 @@ export function useFocusTrap(
     (element) => {
       release()
       if (!element) return
+      let resumed = false
       trap = createFocusTrap(element, {
-        initialFocus: () => initialFocus?.() ?? element,
+        // When an overlay above this one closes, the focus goes back to what opened it, not to the start.
+        onUnpause: () => void (resumed = true),
+        initialFocus: () => !resumed && (initialFocus?.() ?? element),
         fallbackFocus: element,
         preventScroll: true,
         allowOutsideClick: true,

@@ -192,6 +192,10 @@ function byMessage<Row extends { message_id: number }, Item>(rows: Row[], map: (
 export const getLatestCachedMessages = (conversationId: number, limit: number): Promise<Message[]> =>
   read('conversation_id = ? ORDER BY created_at DESC, id DESC LIMIT ?', [conversationId, limit])
 
+/** Those that the service does not have */
+export const getUnsentCachedMessages = (conversationId: number): Promise<Message[]> =>
+  read(`conversation_id = ? AND id >= ${tempMessageIdBase}`, [conversationId])
+
 // The plus keeps SQLite from looking the messages up by id: it would sort all of them to find the first few by time.
 
 /** Messages with a smaller id, newest first */

@@ -6,8 +6,11 @@ import { perform } from './engine'
 export type WorkerRequest = EngineCall | { open: string } | { close: true }
 export type WorkerAnswer = { rows: Rows } | { error: string }
 
-/** How long a page that is being reloaded or closed may take to let go of its files */
-const patienceMs = 2000
+/**
+ * How long a page that is being reloaded or closed may take to let go of its files. A slow phone takes seconds; a tab
+ * that keeps them says so at once, and this worker is stopped.
+ */
+const patienceMs = 10_000
 
 // The engine's other file systems would only warn that this page lacks what they need.
 Object.assign(globalThis, {
