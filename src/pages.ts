@@ -22,7 +22,7 @@ export const pages: Pages = {
   BlockedContactsPage: coming,
   UserProfilePage: coming,
   ProfilePage: coming,
-  SettingsPage: coming,
+  SettingsPage: () => import('./settings/SettingsPage.vue'),
   FeedPage: coming,
   CallsLabIndex: coming,
   RtcProbePage: coming,
