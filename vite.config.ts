@@ -11,7 +11,7 @@ export default defineConfig({
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
   build: {
-    target: ['es2022', 'safari15'], // the oldest iOS that the phone app runs on is 15
+    target: ['es2022', 'safari15.4'], // the oldest web view that has all we call is that of iOS 15.4
     rolldownOptions: {
       output: {
         codeSplitting: {
@@ -19,6 +19,11 @@ export default defineConfig({
             { name: 'start', tags: ['$initial'], priority: 1 },
             // Left alone, every icon and control that two pages share becomes a file, and a request, of its own.
             { name: 'kit', test: /src[\\/]core[\\/]|lucide/, minShareCount: 2 },
+            {
+              name: 'messenger',
+              test: /src[\\/](data|messages|people|runtime|communities)[\\/]/,
+              minShareCount: 2,
+            },
           ],
         },
       },

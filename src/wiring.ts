@@ -1,14 +1,22 @@
 // Plugs the areas into each other: what a lower folder asks of a higher one is filled in here, before anything runs.
 import { provideMessenger } from './core/messenger'
+import { isPhone } from './core/platform/device'
 import { unregisterCurrentPushToken } from './core/push'
 import { leaveForLogin } from './core/router'
 import { providePages } from './core/routes'
 import { provideSignOutSteps } from './core/session/signOut'
+import { getStoredUserId } from './core/session/tokenStore'
 import { forgetUser } from './core/session/useAuth'
 import { teardownMessengerRuntime } from './core/session/userSession'
 import { pages } from './pages'
 
+/** In a browser the local database takes longest of all to start: its engine loads beside the first page, not after it. */
+async function startDatabaseEngine(): Promise<void> {
+  if (!isPhone() && (await getStoredUserId())) await import('./data/sqlite/browser')
+}
+
 export function wire(): void {
+  void startDatabaseEngine().catch(() => {}) // whoever opens the database tries again
   providePages(pages)
   provideMessenger(async () => (await import('./messengerWiring')).messenger)
   provideSignOutSteps({

@@ -15,12 +15,7 @@ class Person extends Talker {
   reads = (name: string) => this.chat(name).innerText()
   isMuted = async (name: string) => (await this.chat(name).locator('.lucide-bell-off').count()) > 0
 
-  async leaves() {
-    await this.presses('Back')
-    await this.field().waitFor({ state: 'detached' })
-  }
   goesBack = () => this.page.goBack()
-  reloads = () => this.page.reload()
   isAt = (path: string) => this.page.waitForURL((url) => url.pathname === path)
   searches = (text: string) => this.page.getByRole('searchbox').fill(text)
   searchesFor = () => this.page.getByRole('searchbox').inputValue()

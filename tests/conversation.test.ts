@@ -1,72 +1,10 @@
 // Two people talk: what one of them does is on the other's screen, in order, and nothing that was typed is lost.
-import type { Page } from 'playwright-core'
-import { beforeEach, expect, inject, it } from 'vitest'
-import { openBrowser } from './browser'
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
 
-const address = inject('address')
-const passwords = { anna: 'anna123', ben: 'ben1234' }
-type Nickname = keyof typeof passwords
+const newWorld = () => crypto.randomUUID()
 
-let world: string
-beforeEach(() => void (world = crypto.randomUUID()))
-
-class Talker {
-  private constructor(
-    private readonly nickname: Nickname,
-    private readonly page: Page,
-  ) {}
-
-  static async signsIn(
-    nickname: Nickname,
-    reducedMotion: 'reduce' | 'no-preference' = 'reduce',
-  ): Promise<Talker> {
-    const context = await (
-      await openBrowser()
-    ).newContext({
-      locale: 'en-GB',
-      viewport: { width: 390, height: 844 },
-      reducedMotion,
-    })
-    await context.addCookies([{ name: 'world', value: world, url: address }])
-    context.setDefaultTimeout(10_000)
-    const talker = new Talker(nickname, await context.newPage())
-    await talker.page.goto(`${address}/login`)
-    await talker.presses('Sign in with password')
-    await talker.page.getByLabel('Nickname').fill(nickname)
-    await talker.page.getByLabel('Password', { exact: true }).fill(passwords[nickname])
-    await talker.presses('Sign in')
-    await talker.page.waitForURL(`${address}/messenger`)
-    return talker
-  }
-
-  /** Whose chat is open; while it slides in, the one before may still be there. */
-  private chat = ''
-  private readonly panel = () => this.page.getByRole('region', { name: this.chat })
-  private readonly field = () => this.panel().getByRole('textbox', { name: 'Message' })
-  private readonly row = (text: string) =>
-    this.page.locator('[data-message-id]').filter({ hasText: text }).last()
-
-  presses = (name: string) =>
-    (this.chat ? this.panel() : this.page).getByRole('button', { name, exact: true }).click()
-  sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
-
-  async opens(name: string) {
-    this.chat = name
-    await this.page.getByRole('button', { name }).first().click()
-    await this.field().waitFor()
-  }
-  async leaves() {
-    await this.presses('Back')
-    await this.field().waitFor({ state: 'detached' })
-  }
-  reloads = () => this.page.reload()
-
-  types = (text: string) => this.field().fill(text)
-  hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)
-  async writes(text: string) {
-    await this.types(text)
-    await this.presses('Send')
-  }
+class Writer extends Talker {
   /** The last messages of the open chat, oldest first. */
   reads = (count: number) =>
     this.page
@@ -77,37 +15,34 @@ class Talker {
   /** The sign beside the time of an own message */
   mark = (text: string) => this.row(text).locator('time + *').innerHTML()
 
-  async edits(text: string, next: string) {
+  async chooses(action: string, text: string) {
     await this.row(text).click()
-    await this.page.getByText('Edit', { exact: true }).click()
+    await this.page.getByRole('menuitem', { name: action }).click()
+  }
+  async edits(text: string, next: string) {
+    await this.chooses('Edit', text)
     await this.hasTyped(text)
     await this.writes(next)
   }
-
   async forwards(text: string, name: string) {
-    await this.row(text).click()
-    await this.page.getByText('Forward', { exact: true }).click()
+    await this.chooses('Forward', text)
     const picker = this.page.getByRole('region', { name: 'Forward message' })
     await picker.waitFor()
     await this.page.getByRole('button', { name }).first().click()
     await picker.getByRole('button', { name: 'Send' }).click()
-    this.chat = name
-    await this.field().waitFor()
+    await this.isWith(name)
   }
-  attaches = (file: string) => this.panel().locator('input[type=file]').setInputFiles(file)
+  attaches = (file: string) => this.page.locator('input[type=file]').setInputFiles(file)
   seesPhotoAbove = (text: string) => this.row(text).locator('img').first().waitFor()
 
-  sendsAgain = (text: string) => this.row(text).getByRole('button', { name: 'Send again' }).click()
-
-  /** Turns one of the local service's switches, for this person. */
-  async meets(trouble: 'fault' | 'silent', how: object) {
-    const data = { user: this.nickname, ...how }
-    expect((await this.page.request.post(`${address}/api/test/${trouble}`, { data })).ok()).toBe(true)
-  }
+  private readonly retry = (text: string) => this.row(text).getByRole('button', { name: 'Send again' })
+  couldNotSend = (text: string) => this.retry(text).waitFor()
+  sendsAgain = (text: string) => this.retry(text).click()
 }
 
-async function meet(): Promise<[Talker, Talker]> {
-  const [anna, ben] = await Promise.all([Talker.signsIn('anna'), Talker.signsIn('ben')])
+async function meet(): Promise<[Writer, Writer]> {
+  const world = newWorld()
+  const [anna, ben] = await Promise.all([Writer.signsIn('anna', world), Writer.signsIn('ben', world)])
   await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
   return [anna, ben]
 }
@@ -144,7 +79,7 @@ it('sends a long text in pieces that arrive in order, before what was written ne
 })
 
 it('keeps a draft with its chat, over a reload and beside an edit', async () => {
-  const anna = await Talker.signsIn('anna')
+  const anna = await Writer.signsIn('anna', newWorld())
   await anna.opens('Ben Carter')
   await anna.writes('Draft of a plan')
   await anna.types('Not yet finished')
@@ -161,7 +96,7 @@ it('keeps a draft with its chat, over a reload and beside an edit', async () => 
 })
 
 it('gives a changed text back when it could not be saved', async () => {
-  const anna = await Talker.signsIn('anna')
+  const anna = await Writer.signsIn('anna', newWorld())
   await anna.opens('Ben Carter')
   await anna.writes('First version')
   await anna.meets('fault', { method: 'PUT', path: '/messages/', status: 500 })
@@ -194,7 +129,7 @@ it('forwards first, and gives text and photo back when that fails', async () => 
 })
 
 it('opens the next chat while the last one is closing', async () => {
-  const anna = await Talker.signsIn('anna', 'no-preference')
+  const anna = await Writer.signsIn('anna', newWorld(), { reducedMotion: 'no-preference' })
   await anna.opens('Ben Carter')
   await anna.types('For Ben')
   await anna.presses('Back')

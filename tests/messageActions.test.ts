@@ -55,6 +55,9 @@ class Person extends Talker {
         .setBaseAndExtent(texts.currentNode, start, texts.currentNode, start + wanted.length)
     }, words)
 
+  /** The field has the focus soon after a chat has opened. */
+  canWrite = () => expect.poll(() => this.field().evaluate((field) => field.matches(':focus'))).toBe(true)
+
   /** One after another, as fast as fingers are */
   async pressesKeys(...keys: string[]) {
     for (const key of keys) {
@@ -137,6 +140,7 @@ it('reaches a message and its menu with the keyboard', async () => {
   const ben = await Person.signsIn('ben', crypto.randomUUID())
   await ben.opens('Grace Miller')
   await ben.reads('It is in the small print')
+  await ben.canWrite()
   await ben.pressesKeys('Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'ArrowUp', 'Enter', 'ArrowDown', 'Enter')
   await ben.writes('By keyboard')
   await ben.readsAnswer('(You|Grace Miller)', 'By keyboard')

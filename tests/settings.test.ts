@@ -9,7 +9,6 @@ class Owner extends Talker {
   hasPanel = (title: string) => this.page.getByRole('dialog', { name: title, exact: true }).waitFor()
   hasNoPanel = () => this.page.getByRole('dialog').waitFor({ state: 'detached' })
   goesBack = () => this.page.goBack()
-  startsAgain = () => this.page.reload()
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
   brightness = () =>
@@ -34,7 +33,7 @@ it('changes language and theme at once and for good, and signs out', async () =>
   await anna.chooses('Цёмная')
   expect(await anna.brightness()).toBeLessThan(50)
 
-  await anna.startsAgain()
+  await anna.reloads()
   await anna.opensRow('Тэма Цёмная')
   await anna.hasChosen('Цёмная')
   expect(await anna.brightness()).toBeLessThan(50)
@@ -42,6 +41,6 @@ it('changes language and theme at once and for good, and signs out', async () =>
 
   await anna.presses('Выйсці')
   await anna.isAt('/login')
-  await anna.startsAgain()
+  await anna.reloads()
   await anna.isAt('/login')
 })

@@ -44,16 +44,21 @@ export class Talker {
     this.page.locator('[data-message-id]').filter({ hasText: text }).last()
 
   presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
-  sees = (text: string) => this.page.getByText(text).first().waitFor()
+  /** The chat list under an open chat has the same texts, out of sight. */
+  sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
 
   async opens(name: string) {
     await this.page.getByRole('button', { name }).first().click()
-    await this.field().waitFor()
+    await this.isWith(name)
   }
+  /** The chat is open, though the one before may still be sliding away. */
+  isWith = (name: string) =>
+    this.page.getByRole('region', { name }).getByRole('textbox', { name: 'Message' }).waitFor()
   async leaves() {
     await this.presses('Back')
     await this.field().waitFor({ state: 'detached' })
   }
+  reloads = () => this.page.reload()
 
   types = (text: string) => this.field().fill(text)
   hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)

@@ -46,10 +46,10 @@ const box = ([width, height]: [number, number]): CSSProperties => ({
   aspectRatio: `${width} / ${height}`,
 })
 
-/** `alone` is the size of the only tile. */
-export function albumStyle(count: number, alone: [number, number]): CSSProperties {
+/** `alone` is the size of the only tile. What stands below it keeps to its width and needs at least `room`. */
+export function albumStyle(count: number, alone: [number, number], room = 0): CSSProperties {
   const album = albums[count]
-  if (!album) return box(alone)
+  if (!album) return box([Math.max(alone[0], room), alone[1]])
   return { ...box(album.size), gridTemplateColumns: album.columns, gridTemplateRows: album.rows }
 }
 

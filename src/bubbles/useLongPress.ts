@@ -1,14 +1,15 @@
 import { onScopeDispose } from 'vue'
 
+const pressMs = 500
+/** A finger that moves farther is scrolling. */
+const restingPx = 12
+
 interface Options {
   onLongPress: () => void
   enabled: () => boolean
-  thresholdMs?: number
-  /** A finger that moves farther is scrolling. */
-  thresholdPx?: number
 }
 
-export function useLongPress({ onLongPress, enabled, thresholdMs = 500, thresholdPx = 12 }: Options) {
+export function useLongPress({ onLongPress, enabled }: Options) {
   let stop: (() => void) | null = null
   const clearTimer = (): void => stop?.()
   onScopeDispose(clearTimer)
@@ -21,12 +22,12 @@ export function useLongPress({ onLongPress, enabled, thresholdMs = 500, threshol
 
     const follow = ({ touches: [now] }: TouchEvent) => {
       const moved = now && Math.max(Math.abs(now.clientX - clientX), Math.abs(now.clientY - clientY))
-      if (moved === undefined || moved > thresholdPx) clearTimer()
+      if (moved === undefined || moved > restingPx) clearTimer()
     }
     const timer = setTimeout(() => {
       clearTimer()
       onLongPress()
-    }, thresholdMs)
+    }, pressMs)
     // On the window: the finger may leave the message, and the message may leave the list.
     const passive = { passive: true }
     addEventListener('touchmove', follow, passive)
@@ -41,5 +42,5 @@ export function useLongPress({ onLongPress, enabled, thresholdMs = 500, threshol
     }
   }
 
-  return { onTouchStart, clearTimer }
+  return { onTouchStart }
 }

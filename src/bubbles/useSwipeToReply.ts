@@ -21,19 +21,19 @@ export function useSwipeToReply({ onReply, enabled }: Options) {
   let direction: 'horizontal' | 'vertical' | null = null
   let springEnd: ReturnType<typeof setTimeout> | undefined
 
-  function resetSwipe(animate = true): void {
+  function springBack(): void {
     start = direction = null
     if (!offset.value) return
     offset.value = 0
-    isSpringing.value = animate
+    isSpringing.value = true
     clearTimeout(springEnd)
-    if (animate) springEnd = setTimeout(() => (isSpringing.value = false), springMs + 30)
+    springEnd = setTimeout(() => (isSpringing.value = false), springMs + 30)
   }
   onScopeDispose(() => clearTimeout(springEnd))
 
   function onSwipeTouchStart({ touches }: TouchEvent): void {
     const [touch] = touches
-    if (touches.length !== 1 || !touch || !enabled()) return resetSwipe()
+    if (touches.length !== 1 || !touch || !enabled()) return springBack()
     start = { x: touch.clientX, y: touch.clientY }
     direction = null
     isSpringing.value = false
@@ -55,7 +55,7 @@ export function useSwipeToReply({ onReply, enabled }: Options) {
 
   function onSwipeTouchEnd(): void {
     if (direction === 'horizontal' && offset.value <= -replyPx && enabled()) onReply()
-    resetSwipe()
+    springBack()
   }
 
   return {
@@ -73,7 +73,5 @@ export function useSwipeToReply({ onReply, enabled }: Options) {
     onSwipeTouchStart,
     onSwipeTouchMove,
     onSwipeTouchEnd,
-    resetSwipe,
-    isSwipeActive: (): boolean => direction === 'horizontal',
   }
 }

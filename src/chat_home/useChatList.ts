@@ -31,9 +31,9 @@ export function useChatList() {
 
   const snapshot = computed(() => (currentUser.value ? readChatListSnapshot(currentUser.value.id) : []))
   watch(
-    [() => store.items, missing],
-    ([items, isMissing], _before, onCleanup) => {
-      if (isMissing || !currentUser.value) return
+    () => store.items,
+    (items, _before, onCleanup) => {
+      if (!items.length || !currentUser.value) return
       const timer = setTimeout(keepChatListSnapshot, snapshotDelayMs, currentUser.value.id, items)
       onCleanup(() => clearTimeout(timer))
     },

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { resetUserData } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
 import { useNotificationMutesStore } from './notificationMutesStore'
 
@@ -7,6 +8,7 @@ vi.mock('@/data/chatTransport', () => ({ chatRequest: vi.fn() }))
 const request = vi.mocked(chatRequest)
 
 beforeEach(() => {
+  localStorage.clear()
   request.mockReset()
   setActivePinia(createPinia())
 })
@@ -20,6 +22,17 @@ it('knows the chats that the service names, by number or by text', async () => {
   await Promise.all([mutes.load(), mutes.load()])
   await mutes.load()
   expect([muted(0, 1, 2, 3), request.mock.calls.length]).toEqual([[1, 2], 1])
+})
+
+it('knows at a start without a network what it knew before, until the user leaves', async () => {
+  request.mockResolvedValueOnce(list(1, 2))
+  await useNotificationMutesStore().load()
+  await useNotificationMutesStore().setConversationMuted(2, false)
+  setActivePinia(createPinia())
+  expect(muted(1, 2)).toEqual([1])
+  await resetUserData()
+  setActivePinia(createPinia())
+  expect(muted(1, 2)).toEqual([])
 })
 
 it('mutes at once, one chat at a time, and takes back what the service refuses', async () => {

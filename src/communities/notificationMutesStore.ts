@@ -1,10 +1,22 @@
-// Chats whose messages make no sound on this user's devices. The service keeps the list.
+// Chats whose messages make no sound on this user's devices. The service has the list; a copy serves starts without a
+// network.
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
+import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
 import { fieldsOf, idOf, listOf } from '@/data/wireFields'
+
+const key = 'parlivo-muted-chats-v1'
+
+function readCopy(): number[] {
+  try {
+    return listOf(JSON.parse(readLocal(key) ?? '[]')).flatMap((id) => idOf(id) || [])
+  } catch {
+    return []
+  }
+}
 
 async function fetchMutedConversations(): Promise<number[]> {
   const answer = fieldsOf(await chatRequest('/v1/chat/notifications/mutes'))
@@ -15,7 +27,7 @@ async function fetchMutedConversations(): Promise<number[]> {
 }
 
 export const useNotificationMutesStore = defineStore('notificationMutes', () => {
-  const conversations = shallowReactive(new Set<number>())
+  const conversations = shallowReactive(new Set(readCopy()))
   /** Changed here since the list was asked for, which may not know of it. */
   const changed = new Set<number>()
   let isLoaded = false
@@ -28,6 +40,8 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
     else conversations.delete(id)
   }
 
+  const keepCopy = (): void => writeLocal(key, JSON.stringify([...conversations]))
+
   /** Once, unless `force` asks for it again. Never fails. */
   async function load(force = false): Promise<void> {
     if (isLoading || (isLoaded && !force)) return
@@ -38,6 +52,7 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
       const muted = new Set(await fetchMutedConversations())
       if (!holds()) return
       for (const id of new Set([...conversations, ...muted])) if (!changed.has(id)) mark(id, muted.has(id))
+      keepCopy()
       isLoaded = true
     } catch {
       // what was known stays
@@ -61,12 +76,16 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
       if (holds()) mark(id, before)
       return false
     } finally {
-      if (holds()) isChanging = false
+      if (holds()) {
+        keepCopy()
+        isChanging = false
+      }
     }
   }
 
   onUserDataReset(() => {
     conversations.clear()
+    removeLocal(key)
     isLoaded = isLoading = isChanging = false
   })
 

@@ -69,7 +69,7 @@ export function useDrawnRows(
   /** How many rows to draw for a reader who has so much left to see: more when they come near, or are past the last. */
   const rowsFor = (leftPx: number, near: number): number => {
     if (leftPx > near) return 0
-    if (leftPx > near / 2) return rowsPerFrame
+    if (leftPx > near / 4) return rowsPerFrame
     return leftPx > 0 ? 2 * rowsPerFrame : 4 * rowsPerFrame
   }
 
@@ -93,8 +93,8 @@ export function useDrawnRows(
 
     // Rows go in the frame in which others come: each change has the page laid out.
     const isCrowded = elements.length > mostRows
-    const boxes = (from: number, end?: number) =>
-      elements.slice(from, end).map((element) => element.getBoundingClientRect())
+    const boxes = (start: number, end?: number) =>
+      elements.slice(start, end).map((element) => element.getBoundingClientRect())
     if (newer || (isCrowded && !older))
       from += boxes(0, 2 * rowsPerFrame).filter(({ bottom }) => view.top - bottom > far).length
     if (older || (isCrowded && !newer)) {

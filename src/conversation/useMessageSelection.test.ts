@@ -43,6 +43,20 @@ it.each([
   expect(isSelectingText.value).toBe(false)
 })
 
+it('ends with Escape, unless a dialog is asked to close by it', async () => {
+  const { toggleSelect, hasSelection } = await open()
+  showMessages({}).forEach(toggleSelect)
+  const dialog = document.body.appendChild(document.createElement('div'))
+  dialog.role = 'alertdialog'
+  const press = (target: HTMLElement) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  press(dialog)
+  expect(hasSelection.value).toBe(true)
+  dialog.remove()
+  press(document.body)
+  expect(hasSelection.value).toBe(false)
+})
+
 it('counts no message that was deleted meanwhile, and forwards only what was sent', async () => {
   const { toggleSelect, selectedIds, forwardSelected, messages, composer } = await open()
   const [first, second, unsent, last] = showMessages(

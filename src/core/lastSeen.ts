@@ -4,13 +4,17 @@ import type { t } from './i18n'
 /** Making a formatter costs far more than using one, and a chat list asks for a date in every row. */
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
+/** Many browsers have no Belarusian dates, and would write "M12 21": they get Russian ones, as missing texts are Russian. */
+const fallback = 'ru'
+const deviceLocale = new Intl.DateTimeFormat().resolvedOptions().locale
+
 /** The time of day, or the day and month. Without a locale as the device writes them. */
 export function formatMoment(moment: Date, locale: string | undefined, form: 'clock' | 'day'): string {
   const key = `${form} ${locale}`
   let formatter = formatters.get(key)
   if (!formatter) {
     formatter = new Intl.DateTimeFormat(
-      locale,
+      [locale ?? deviceLocale, fallback],
       form === 'clock' ? { hour: '2-digit', minute: '2-digit' } : { day: 'numeric', month: 'short' },
     )
     formatters.set(key, formatter)

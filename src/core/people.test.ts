@@ -86,5 +86,6 @@ it.each([
 it('ends a row with the time of today or the day before it', () => {
   expect(formatShortDate('2026-03-30T09:05:00')).toBe('09:05')
   expect(formatShortDate('2026-03-29T23:59:00', 'en-GB')).toBe('29 Mar')
+  expect(formatShortDate('2026-03-29T23:59:00', 'xx')).toBe('29 мар.') // no browser has dates in this language
   expect(formatShortDate('')).toBe('')
 })

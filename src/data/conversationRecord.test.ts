@@ -92,11 +92,12 @@ describe('the media of a last message', () => {
       preview: 'Look',
       senderId: 'a',
       senderName: null,
-      status: 'sent',
+      status: null,
       isReply: false,
     })
     const attachments = [{ type: 'audio', isVideoCircle: true }, { type: 'sticker' }]
     expect(summary({ type: 'video_circle', attachments })).toMatchObject(counts(0, 1, 0, 1))
+    expect(summary({ attachments, status: 'sent' }).status).toBe('sent')
   })
 })
 

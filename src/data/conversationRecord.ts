@@ -138,7 +138,8 @@ export const lastMessageSummaryFromMessage = (message: Message): LastMessageSumm
   ),
   senderId: message.senderId || null,
   senderName: message.senderName.trim() || null,
-  status: message.status === 'read' ? 'read' : 'sent',
+  // One that is on its way or failed has no tick.
+  status: message.status === 'read' || message.status === 'sent' ? message.status : null,
   isReply: message.replyTo !== null,
 })
 

@@ -9,7 +9,9 @@ import {
   provideThumbnailFiles,
   resolveAvatarUrl,
   signedUrl,
+  signRefused,
 } from './signedMedia'
+import { usePicture } from './usePicture'
 
 const hour = 3_600_000
 /** How far the clock of the service goes before that of the device */
@@ -102,6 +104,22 @@ it('signs a long list of avatars a few at a time, and leaves one alone that was 
   faces.forEach(drawnAvatarUrl)
   await vi.advanceTimersByTimeAsync(10)
   expect(asked).toHaveLength(50)
+})
+
+it('shows the pictures that a lost connection kept away once it is back', async () => {
+  const photo = usePicture(() => signedUrl('photo'))
+  const face = usePicture(() => drawnAvatarUrl('face'))
+  await ensureSignedUrl('photo')
+  photo.onBroken() // signed, but not loaded
+  asked = fakeService(() => null)
+  expect([photo.picture.value, face.picture.value]).toEqual([null, null])
+  await vi.advanceTimersByTimeAsync(10)
+
+  asked = fakeService((request) => ({ status: 200, body: { access_url: `${address(request)} again` } }))
+  signRefused()
+  await vi.waitFor(() =>
+    expect([photo.picture.value, face.picture.value]).toEqual(['photo #1 again', 'face #2 again']),
+  )
 })
 
 it('prefers the picture that the phone has', async () => {

@@ -22,6 +22,8 @@ const maxAddresses = 1024
 /** Ordered by when they were signed. */
 const addresses = shallowReactive(new Map<string, SignedMediaAccess>())
 const underWay = new Map<string, Promise<boolean>>()
+/** What could not be signed or loaded, and when */
+const refused = new Map<string, number>()
 
 const keyOf = (mediaId: string, variant: MediaVariant) => `${variant} ${mediaId}`
 
@@ -39,11 +41,15 @@ export async function ensureSignedUrl(mediaId: string, variant: MediaVariant = '
 }
 
 async function sign(mediaId: string, variant: MediaVariant): Promise<boolean> {
+  const holds = holdSession()
+  const key = keyOf(mediaId, variant)
   try {
     const address = await signMedia(mediaId, signOptions[variant])
-    keep(keyOf(mediaId, variant), { ...address, expiresAtMs: expiryHere(address.expiresAtMs) })
+    keep(key, { ...address, expiresAtMs: expiryHere(address.expiresAtMs) })
+    refused.delete(key)
     return true
   } catch {
+    if (holds()) refused.set(key, Date.now())
     return false
   }
 }
@@ -94,7 +100,6 @@ export async function resolveAvatarUrl(mediaId: string | null | undefined): Prom
 const signersAtOnce = 4
 const retryMs = 30_000
 const wanted = new Set<string>()
-const refusedAt = new Map<string, number>()
 let signers = 0
 
 /**
@@ -102,28 +107,45 @@ let signers = 0
  * signed again when the address has run out.
  */
 export function drawnAvatarUrl(mediaId: string): string | null {
-  const address = addresses.get(keyOf(mediaId, 'thumbnail'))
-  if (!lastsFor(address, marginMs) && Date.now() - (refusedAt.get(mediaId) ?? 0) > retryMs) {
-    wanted.add(mediaId)
-    if (signers < signersAtOnce) void signWanted()
-  }
+  const key = keyOf(mediaId, 'thumbnail')
+  const address = addresses.get(key)
+  if (!lastsFor(address, marginMs) && Date.now() - (refused.get(key) ?? 0) > retryMs) want(key)
   return lastsFor(address, 0) ? address.accessUrl : null
+}
+
+function want(key: string): void {
+  wanted.add(key)
+  if (signers < signersAtOnce) void signWanted()
 }
 
 async function signWanted(): Promise<void> {
   signers += 1
-  for (const mediaId of wanted) {
-    wanted.delete(mediaId)
-    const holds = holdSession()
-    if (await ensureSignedUrl(mediaId, 'thumbnail')) refusedAt.delete(mediaId)
-    else if (holds()) refusedAt.set(mediaId, Date.now())
+  for (const key of wanted) {
+    wanted.delete(key)
+    const space = key.indexOf(' ')
+    await ensureSignedUrl(key.slice(space + 1), key.slice(0, space) as MediaVariant)
   }
   signers -= 1
+}
+
+/** A picture did not load from this address: it gets another one once the connection is back. */
+export function reportBroken(address: string | null): void {
+  for (const [key, { accessUrl }] of toRaw(addresses)) if (accessUrl === address) refused.set(key, Date.now())
+}
+
+/** For the moment at which the connection is back: pictures on screen that its loss kept away appear. */
+export function signRefused(): void {
+  const again = [...refused.keys()]
+  refused.clear()
+  for (const key of again) {
+    toRaw(addresses).delete(key)
+    want(key)
+  }
 }
 
 onUserDataReset(() => {
   addresses.clear()
   underWay.clear()
   wanted.clear()
-  refusedAt.clear()
+  refused.clear()
 })

@@ -269,7 +269,7 @@ export interface LastMessageSummary {
   fileCount: number
   senderId: string | null
   senderName: string | null
-  status: 'read' | 'sent'
+  status: 'read' | 'sent' | null
   isReply: boolean
 }
 

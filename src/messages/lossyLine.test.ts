@@ -1,8 +1,8 @@
 // @vitest-environment node
-// Two people write, edit and delete at random, and start their apps anew, while the line between them and the service
+// Two people write, edit, delete and react at random, and start their apps anew, while the line between them and the service
 // loses, delays and repeats.
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { send, service, signIn, startService, type Client } from '../../service/testing'
+import { send, service, signIn, startService, type Client, type Content } from '../../service/testing'
 import { memorySqlite } from '@/data/sqlite/memory'
 import { openClient, type TestClient } from './testClient'
 
@@ -42,10 +42,18 @@ async function join(nickname: string) {
   }
 }
 
-const lineOf = ({ id, body }: { id: number; body: string }) => `${id} ${body}`
-async function messagesOfService(person: Client, chat: number): Promise<string[]> {
-  const { data } = (await person.send(`GET /v1/chat/conversations/${chat}/messages?limit=200`)).body
-  return data.map((message) => lineOf(message as unknown as { id: number; body: string }))
+interface Line {
+  id: number
+  body?: string
+  content?: string | null
+  reactions: { emoji: string; count: number }[]
+}
+const lineOf = ({ id, body, content, reactions }: Line) =>
+  [id, body ?? content, ...reactions.map(({ emoji, count }) => emoji + count).sort()].join(' ')
+
+async function linesOfService(person: Client, chat: number): Promise<string[]> {
+  const { data } = (await person.send(`GET /v1/chat/conversations/${chat}/messages?limit=300`)).body
+  return data.map((message) => lineOf(message as Content & Line))
 }
 
 it.each([1, 2, 3])(
@@ -59,10 +67,11 @@ it.each([1, 2, 3])(
     const people = [await join('anna'), await join('ben')]
     const [anna, ben] = people.map(({ person }) => person) as [Client, Client]
     const chat = await anna.chatWith(ben)
-    for (const { person, start } of people) {
-      await person.send(`POST /v1/chat/conversations/${chat}/clear`)
-      await start(chat)
-    }
+    for (const { person } of people) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
+    // More than a page: a chat that has less is always read anew.
+    for (let count = 1; count <= 60; count += 1)
+      await ben.send(`POST /v1/chat/conversations/${chat}/messages`, { body: `old${count}` })
+    for (const { start } of people) await start(chat)
 
     let written = 0
     const write = ({ id, messages }: TestClient) => messages.sendText(chat, id, '', `${(written += 1)}`)
@@ -78,6 +87,8 @@ it.each([1, 2, 3])(
         const message = ownMessage(client)
         return message && client.messages.deleteMessage(chat, message.id, 'for_everyone')
       },
+      ({ id, messages }: TestClient) =>
+        messages.toggleReaction(chat, oneOf(messages.list(chat)).id, oneOf(['a', 'b']), id),
     ]
     const troubles = [
       () => send('POST /test/fault', { path: '/messages', lose: true }),
@@ -104,18 +115,24 @@ it.each([1, 2, 3])(
       for (let pages = 0; pages < 10 && messages.hasMore.get(chat); pages += 1)
         await messages.loadOlder(chat, id)
     }
+    const linesOf = ({ messages }: TestClient) => messages.list(chat).map(lineOf)
     await vi.waitFor(
       async () => {
         await Promise.all(clients.map(tidyUp))
-        const kept = await messagesOfService(anna, chat)
-        for (const { messages } of clients)
-          expect(messages.list(chat).map(({ id, content }) => lineOf({ id, body: content ?? '' }))).toEqual(
-            kept,
-          )
+        const kept = await linesOfService(anna, chat)
+        for (const client of clients) expect(linesOf(client)).toEqual(kept)
         const numbers = kept.map((line) => line.split(' ')[1])
         expect(new Set(numbers).size).toBe(numbers.length)
       },
       { timeout: 15_000, interval: 200 },
     )
+
+    const kept = await linesOfService(anna, chat)
+    for (const { client, start } of people) {
+      await client()?.cacheWritten()
+      await start(chat)
+      const shown = linesOf(client()!)
+      expect(shown).toEqual(kept.slice(0, shown.length))
+    }
   },
 )

@@ -210,12 +210,13 @@ describe('in a browser', () => {
     const [second, first] = before.messages.list(chat) as [Message, Message]
     expect(await before.messages.retryVoice(chat, anna.id, 'Anna', first)).toBe(true)
     expect(await arrived()).toEqual([['voice.ogg']])
+    expect(before.messages.canSendAgain(second)).toBe(true)
     await end(before)
 
     const after = await start(device)
-    expect(await after.messages.retryVoice(chat, anna.id, 'Anna', after.messages.message(second.id)!)).toBe(
-      false,
-    )
+    const lost = after.messages.message(second.id)!
+    expect(after.messages.canSendAgain(lost)).toBe(false)
+    expect(await after.messages.retryVoice(chat, anna.id, 'Anna', lost)).toBe(false)
     expect(after.messages.sendError).toBe('voice_retry_expired')
   })
 })

@@ -1,4 +1,5 @@
 // What happens while there is no connection is told by nobody: once it stands, everything on screen is asked for again.
+import { signRefused } from '@/data/signedMedia'
 import { useCommentsStore } from '@/data/stores/comments'
 import { usePresenceStore } from '@/data/stores/presence'
 import { useConversationsStore } from '@/messages/conversationsStore'
@@ -19,12 +20,14 @@ export function catchUp(viewerId: string): void {
   }
   void refreshChatList()
   void usePinnedMessagesStore().refreshLoaded()
-  void usePresenceStore().recheckOnline()
   void messages.flushMediaOutboxQueue()
+  signRefused()
 }
 
 async function refreshChatList(): Promise<void> {
   const conversations = useConversationsStore()
   await conversations.refresh()
   if (conversations.error) tryAgainWhileConnected(refreshChatList)
+  const peers = conversations.items.flatMap(({ peerUserId }) => peerUserId ?? [])
+  await usePresenceStore().recheckOnline(peers)
 }

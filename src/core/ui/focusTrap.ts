@@ -1,4 +1,4 @@
-import { createFocusTrap, type FocusTrap } from 'focus-trap'
+import { createFocusTrap } from 'focus-trap'
 import { onBeforeUnmount, watch } from 'vue'
 
 interface Options {
@@ -12,39 +12,41 @@ export function useFocusTrap(
   target: () => HTMLElement | null | undefined,
   { initialFocus, onEscape }: Options,
 ): void {
-  let trap: FocusTrap | undefined
-
-  function release() {
-    trap?.deactivate()
-    trap = undefined
-  }
+  let release = (): void => {}
 
   watch(
     target,
     (element) => {
       release()
-      if (!element) return
-      let resumed = false
-      trap = createFocusTrap(element, {
-        // When an overlay above this one closes, the focus goes back to what opened it, not to the start.
-        onUnpause: () => void (resumed = true),
-        initialFocus: () => !resumed && (initialFocus?.() ?? element),
-        fallbackFocus: element,
-        preventScroll: true,
-        allowOutsideClick: true,
-        escapeDeactivates: () => {
-          onEscape()
-          return false
-        },
-        // What the element was closed for may have taken the focus meanwhile.
-        setReturnFocus: (opener) =>
-          element.contains(document.activeElement) || document.activeElement === document.body
-            ? opener
-            : false,
-      })
-      trap.activate()
+      release = element ? trapFocus(element) : () => {}
     },
     { flush: 'post', immediate: true },
   )
-  onBeforeUnmount(release)
+  onBeforeUnmount(() => release())
+
+  function trapFocus(element: HTMLElement): () => void {
+    const opener = document.activeElement
+    let resumed = false
+    const trap = createFocusTrap(element, {
+      // When an overlay above this one closes, the focus goes back to what opened it, not to the start.
+      onUnpause: () => void (resumed = true),
+      initialFocus: () => !resumed && (initialFocus?.() ?? element),
+      fallbackFocus: element,
+      preventScroll: true,
+      allowOutsideClick: true,
+      escapeDeactivates: () => {
+        onEscape()
+        return false
+      },
+      returnFocusOnDeactivate: false, // it would come too late for a dialog that takes the place of a menu
+    })
+    trap.activate()
+    return () => {
+      trap.deactivate()
+      const { activeElement, body } = document
+      // What the element was closed for may have taken the focus meanwhile.
+      const isFree = activeElement === body || element.contains(activeElement)
+      if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+    }
+  }
 }

@@ -12,14 +12,14 @@ export function memorySqlite(): SqliteBinding {
   const files = new Map<string, Database>()
   return {
     async open(name) {
-      const { oo1 } = await engine
-      const file = files.get(name) ?? new oo1.DB(':memory:')
+      const sqlite = await engine
+      const file = files.get(name) ?? new sqlite.oo1.DB(':memory:')
       files.set(name, file)
       let open = true
       return connectionOver({
         perform: async (call) => {
           if (!open) throw new Error('The database is closed')
-          return perform(file, call)
+          return perform(sqlite, file, call)
         },
         isOpen: () => open,
         close: async () => void (open = false),

@@ -56,7 +56,7 @@ async function answer(request: WorkerRequest): Promise<WorkerAnswer> {
   try {
     if ('open' in request) await open(request.open)
     else if ('close' in request) close()
-    else rows = perform(database, request)
+    else rows = perform(await engine, database, request)
     return { rows }
   } catch (error) {
     return { error: error instanceof Error ? error.message : String(error) }

@@ -57,7 +57,7 @@ it.each([
   expect(of('ben')?.lastSeenAt).toBe(expected)
 })
 
-it('asks after a drop who is still there', async () => {
+it('asks after a drop who is still there, and who has come', async () => {
   for (const userId of ['ben', 'eve', 'tom']) presence.setOnline(userId)
   const asked = fakeService(() => ({
     status: 200,
@@ -65,14 +65,18 @@ it('asks after a drop who is still there', async () => {
       data: [
         { user_id: 'ben', is_online: true },
         { user_id: 'eve', is_online: false, last_seen_at: january },
+        { user_id: 'ida', is_online: true },
+        { user_id: 'kim', is_online: false, last_seen_at: january },
       ],
     },
   }))
-  await presence.recheckOnline()
-  expect(asked[0]?.body).toEqual({ user_ids: ['ben', 'eve', 'tom'] })
+  await presence.recheckOnline(['ben', 'ida', 'kim'])
+  expect(asked[0]?.body).toEqual({ user_ids: ['ben', 'eve', 'tom', 'ida', 'kim'] })
   expect(of('ben')?.isOnline).toBe(true)
   expect(of('eve')).toEqual({ isOnline: false, lastSeenAt: january })
   expect(of('tom')?.isOnline).toBe(false)
+  expect(of('ida')?.isOnline).toBe(true)
+  expect(of('kim')).toEqual({ isOnline: false, lastSeenAt: january })
 
   fakeService(() => null)
   await presence.recheckOnline()

@@ -80,14 +80,18 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     if (seen > parseTimestampMs(byUserId.get(userId)?.lastSeenAt)) setOffline(userId, lastSeenAt)
   }
 
-  /** After a drop of the connection: whoever left meanwhile did so unheard. */
-  async function recheckOnline(): Promise<void> {
+  /** Once there is a connection: whoever came or left before did so unheard. */
+  async function recheckOnline(others: readonly string[] = []): Promise<void> {
     const holds = holdSession()
     const online = [...byUserId.keys()].filter(isUserOnline)
-    const found = new Map((await fetchUserPresence(online)).map((presence) => [presence.userId, presence]))
+    const found = new Map(
+      (await fetchUserPresence([...online, ...others])).map((presence) => [presence.userId, presence]),
+    )
     if (!holds()) return
     for (const userId of online.filter(isUserOnline))
       if (!found.get(userId)?.isOnline) setOffline(userId, found.get(userId)?.lastSeenAt)
+    for (const { userId, isOnline, lastSeenAt } of found.values())
+      mergeFromServer(userId, isOnline, lastSeenAt)
   }
 
   return {

@@ -34,6 +34,8 @@ export function holdMedia(label: ParcelLabel, files: ParcelFile[], previews: str
   held.set(label.tempId, { parcel, previews, saved: outbox.saveParcel(parcel) })
 }
 
+export const isMediaHeld = (tempId: number): boolean => held.has(tempId)
+
 /** One attempt to send a message that is held, or waits in the outbox. */
 export async function sendHeldMedia(tempId: number, report: ReportProgress): Promise<SendOutcome> {
   const holds = holdSession()

@@ -1,6 +1,6 @@
 // What the viewer leaves on messages: that they were read, and reactions.
 import { holdSession } from '@/core/session/generation'
-import { replaceCachedReactions } from '@/data/messageDao/messages'
+import { getCachedMessage, replaceCachedReactions } from '@/data/messageDao/messages'
 import type { Message, MessageReaction } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, toggleReactionLocally } from '../messageRules'
@@ -52,9 +52,11 @@ export function confirmReactions(
   reactions: MessageReaction[],
 ): Message | undefined {
   const message = patchMessage(conversationId, messageId, { reactions })
-  if (!message) return undefined
-  confirmed.add(message.reactions)
-  void changeCache(() => replaceCachedReactions(messageId, message.reactions))
+  if (message) confirmed.add(message.reactions)
+  // Also where the list has yet to go back to it: then it is read from there.
+  void changeCache(async () => {
+    if (await getCachedMessage(conversationId, messageId)) await replaceCachedReactions(messageId, reactions)
+  })
   return message
 }
 

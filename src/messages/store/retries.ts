@@ -3,7 +3,7 @@ import { isNetworkOnline } from '@/core/platform/network'
 import type { Message } from '@/data/types'
 import { isTempMessageId, newClientMessageId } from '../messageRules'
 import { messageTypeOf, previewsOf, revokePreviews } from '../pendingAttachment'
-import { takeBackFile } from '../repository/mediaSend'
+import { isMediaHeld, takeBackFile } from '../repository/mediaSend'
 import { postPostShareMessage, postStickerMessage } from '../repository/messages'
 import { queueAgain } from '../repository/outbox'
 import { deleteMessage } from './deletion'
@@ -26,6 +26,12 @@ export async function retryText(
     ...{ tempId, clientMessageId, mentions },
     resume: true,
   })
+}
+
+/** A browser page that was loaded anew no longer has the files of what failed; a phone gives them back from its outbox. */
+export function canSendAgain({ id, type, attachments }: Message): boolean {
+  if (type === 'text' || type === 'sticker' || type === 'post_share') return true
+  return isMediaHeld(id) || attachments.some(({ localUrl, localVideoUrl }) => localUrl || localVideoUrl)
 }
 
 /** Sends anything but a text again; a message with files that is stuck gets a new start. */

@@ -3,8 +3,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
+import { useConversationsStore } from '../conversationsStore'
 import { postTextMessage } from '../repository/messages'
-import { chronologicalListOf, sendError } from './state'
+import { deleteMessage } from './deletion'
+import { chronologicalListOf, listOf, sendError } from './state'
 import { sendText } from './texts'
 
 vi.mock('../repository/messages', async (original) => ({
@@ -50,6 +52,18 @@ it.each(['', 'two'])('keeps the pieces of a long text in order when "%s" is refu
   }
   const statuses = chronologicalListOf(1).map(({ status }) => status)
   expect(statuses).toEqual(['sent', piece ? 'failed' : 'sent', 'sent'])
+})
+
+it('a message that was not sent leaves the chat list, too, when it is deleted', async () => {
+  const conversations = useConversationsStore()
+  conversations.applyRemoteConversation({ id: 1, type: 'direct' })
+  const last = () => conversations.byId.get(1)?.lastMessagePreview
+  await write('one')
+  refused = 'two'
+  await write('two')
+  expect(last()).toBe('two')
+  await deleteMessage(1, listOf(1)[0]!.id)
+  expect(last()).toBe('one')
 })
 
 it.each([

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { held } from '@/core/session/fakeService'
 import { resetUserData } from '@/core/userDataReset'
+import { unbindDatabase } from '@/data/database'
 import { getLatestCachedMessages, upsertCachedMessages } from '@/data/messageDao/messages'
 import { sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
@@ -69,10 +70,11 @@ it('keeps a message that was not sent, however many have come since', async () =
   })
   await upsertCachedMessages([...page, unsent])
   vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: page, hasMore: false })
-  for (const _ of ['from the cache', 'from the list']) {
-    await messages().loadThread(1, 'anna')
-    expect(texts()[0]).toBe('unsent')
-  }
+  await messages().loadThread(1, 'anna')
+  expect(texts()[0]).toBe('unsent')
+  unbindDatabase() // as in a second tab
+  await messages().loadThread(1, 'anna')
+  expect(texts()[0]).toBe('unsent')
 })
 
 it('loads once after another, and lets new messages through when an announced load does not come', async () => {

@@ -1,0 +1,2 @@
+/** In place of the client's texts */
+export const catalogue = { ru: { auth: { brand: 'Парливо' } }, en: {}, be: {} }

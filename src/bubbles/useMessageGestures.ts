@@ -1,0 +1,96 @@
+// What fingers and a mouse do to a message: a tap or a right click opens its menu, a swipe answers it, a long press chooses
+// it, and once messages are being chosen a tap does that too.
+import { triggerHaptic } from '@/core/haptics'
+import { useLongPress } from './useLongPress'
+import { useSwipeToReply } from './useSwipeToReply'
+
+interface State {
+  /** Messages are being chosen. */
+  selectionMode?: boolean
+  selected?: boolean
+  /** Parts of this one's text are being chosen. */
+  textSelecting?: boolean
+  message: { status: string }
+}
+
+interface Outcomes {
+  reply: () => void
+  enterSelection: () => void
+  toggleSelect: () => void
+  textSelect: () => void
+  openMenu: (x: number, y: number) => void
+}
+
+/** `state` is read at each event. */
+export function useMessageGestures(state: State, hasText: () => boolean, outcomes: Outcomes) {
+  /** A gesture has just been answered: the click that some browsers send after it means nothing more. */
+  let isAnswered = false
+  let isTouched = false
+
+  const isSelectable = () =>
+    state.textSelecting || (state.selectionMode && state.selected && hasText()) || false
+  const isSent = () => state.message.status !== 'sending'
+
+  const swipe = useSwipeToReply({
+    enabled: () => !state.selectionMode && !state.textSelecting && isSent(),
+    onReply() {
+      isAnswered = true
+      outcomes.reply()
+    },
+  })
+  const longPress = useLongPress({
+    enabled: () => !state.textSelecting && isSent() && (!state.selectionMode || isSelectable()),
+    onLongPress() {
+      isAnswered = true
+      triggerHaptic('light')
+      if (state.selectionMode) outcomes.textSelect()
+      else outcomes.enterSelection()
+    },
+  })
+
+  function onTouchStart(event: TouchEvent): void {
+    isAnswered = false
+    isTouched = true
+    swipe.onSwipeTouchStart(event)
+    longPress.onTouchStart(event)
+  }
+
+  function onTouchEnd(event: TouchEvent): void {
+    isTouched = false
+    swipe.onSwipeTouchEnd()
+    // Choosing messages has moved the rows: the click would meet the message that is under the finger now.
+    if (isAnswered && event.cancelable) event.preventDefault()
+  }
+
+  /** `act` is what a tap does while no messages are being chosen. */
+  function tap(act: () => void): void {
+    const wasAnswered = isAnswered
+    isAnswered = false
+    if (wasAnswered || state.textSelecting) return
+    if (state.selectionMode) outcomes.toggleSelect()
+    else act()
+  }
+
+  /** A right click. Phones send the same for a finger that rests, which has a meaning of its own here. */
+  function onContextMenu(event: PointerEvent): void {
+    if (isSelectable()) return
+    event.preventDefault()
+    if (!isTouched && event.pointerType !== 'touch') outcomes.openMenu(event.clientX, event.clientY)
+  }
+
+  return {
+    isSelectable,
+    tap,
+    swipeTransformStyle: swipe.swipeTransformStyle,
+    swipeReplyOpacity: swipe.swipeReplyOpacity,
+    /** For the whole row */
+    on: {
+      touchmove: swipe.onSwipeTouchMove,
+      touchend: onTouchEnd,
+      touchcancel: onTouchEnd,
+      contextmenu: onContextMenu,
+      click: ({ clientX, clientY }: MouseEvent) => tap(() => outcomes.openMenu(clientX, clientY)),
+    },
+    onTouchStart,
+  }
+}
