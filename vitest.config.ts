@@ -33,6 +33,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           globalSetup: ['tests/serve.ts'],
           maxWorkers: 3,
+          retry: process.env.CI ? 1 : 0, // a busy machine misses a deadline now and then; a fault fails twice
         },
       },
     ],

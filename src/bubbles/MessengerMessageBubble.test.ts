@@ -22,6 +22,7 @@ function show(props: object = {}, fields: object = {}) {
   )
   app.use(createPinia()).mount(document.body.appendChild(document.createElement('div')))
   unmount = () => app.unmount()
+  vi.advanceTimersByTime(1) // Vue takes no notice of a click in the moment of drawing
 }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -127,10 +128,20 @@ it.each<[string, object, object, string[]]>([
   expect(happened).toEqual(expected)
 })
 
-it('chooses by a tap while others are chosen', () => {
-  show({ selectionMode: true })
+it('chooses by a tap while others are chosen, whatever the tap would open otherwise', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  show({ selectionMode: true }, { content: 'https://a.b' })
   tap()
-  expect(happened).toEqual(['select'])
+  document.querySelector('a')!.click()
+  expect(happened).toEqual(['select', 'select'])
+  expect(open).not.toHaveBeenCalled()
+})
+
+it('opens the menu of a sticker like that of any message', () => {
+  const sticker = { id: null, mediaId: 'm', type: 'image' }
+  show({}, { type: 'sticker', attachments: [sticker] })
+  document.querySelector<HTMLElement>('.sticker')!.click()
+  expect(happened).toEqual(['menu'])
 })
 
 it('opens only web addresses, whatever a preview leads to', async () => {

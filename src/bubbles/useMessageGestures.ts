@@ -62,13 +62,18 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
     if (isAnswered && event.cancelable) event.preventDefault()
   }
 
-  /** `act` is what a tap does while no messages are being chosen. */
-  function tap(act: () => void): void {
-    const wasAnswered = isAnswered
+  /** While messages are being chosen, a tap chooses: also one on a picture or a link, which would open otherwise. */
+  function onClickCapture(event: MouseEvent): void {
+    if (!state.selectionMode || state.textSelecting) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (!isAnswered) outcomes.toggleSelect()
     isAnswered = false
-    if (wasAnswered || state.textSelecting) return
-    if (state.selectionMode) outcomes.toggleSelect()
-    else act()
+  }
+
+  function onClick({ clientX, clientY }: MouseEvent): void {
+    if (!isAnswered && !state.textSelecting) outcomes.openMenu(clientX, clientY)
+    isAnswered = false
   }
 
   /** A right click. Phones send the same for a finger that rests, which has a meaning of its own here. */
@@ -80,7 +85,6 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
 
   return {
     isSelectable,
-    tap,
     swipeTransformStyle: swipe.swipeTransformStyle,
     swipeReplyOpacity: swipe.swipeReplyOpacity,
     /** For the whole row */
@@ -89,8 +93,9 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
       touchend: onTouchEnd,
       touchcancel: onTouchEnd,
       contextmenu: onContextMenu,
-      click: ({ clientX, clientY }: MouseEvent) => tap(() => outcomes.openMenu(clientX, clientY)),
+      click: onClick,
     },
     onTouchStart,
+    onClickCapture,
   }
 }
