@@ -35,12 +35,6 @@ class Person extends Talker {
     await touch('touchEnd')
   }
 
-  async staysUntilItIsRead(name: string) {
-    const marked = this.page.waitForResponse((answer) => answer.url().endsWith('/read'))
-    await this.opens(name)
-    await marked
-  }
-
   /** From now on no request gets an answer, and the local database does not open. */
   async losesEverything() {
     await this.page.route(/\/api\/|worker/, () => {})
@@ -65,7 +59,7 @@ it('shows who types, brings their chat to the top, and counts what is unread unt
   await ben.writes('Are you coming?')
   await expect.poll(async () => (await anna.chats())[1], soon).toMatch(/Ben Carter[^]+Are you coming\?\s+2$/)
   expect((await anna.chats())[0]).toContain('Максим') // pinned
-  await anna.staysUntilItIsRead('Ben Carter')
+  await anna.opensAndReads('Ben Carter')
   await anna.leaves()
   await expect.poll(() => anna.reads('Ben Carter'), soon).toMatch(/coming\?$/)
 })

@@ -6,11 +6,12 @@ const newWorld = () => crypto.randomUUID()
 
 class Writer extends Talker {
   /** The last messages of the open chat, oldest first. */
-  reads = (count: number) =>
+  lastMessages = (count: number) =>
     this.page
       .locator('[data-message-id]')
       .allInnerTexts()
       .then((texts) => texts.slice(-count))
+  reads = (text: string) => this.row(text).waitFor()
 
   /** The sign beside the time of an own message */
   mark = (text: string) => this.row(text).locator('time + *').innerHTML()
@@ -74,7 +75,7 @@ it('sends a long text in pieces that arrive in order, before what was written ne
   await anna.writes('The end')
   for (const reader of [anna, ben]) {
     await reader.sees('The end')
-    await expect.poll(async () => (await reader.reads(3)).join(' ').match(/\b\d{4}\b/g)).toEqual(words)
+    await expect.poll(async () => (await reader.lastMessages(3)).join(' ').match(/\b\d{4}\b/g)).toEqual(words)
   }
 })
 
@@ -121,11 +122,23 @@ it('forwards first, and gives text and photo back when that fails', async () => 
   await anna.hasTyped('Look at this')
   await anna.presses('Send')
   await ben.sees('Look at this')
-  expect((await ben.reads(2)).map((text) => /Рюкзак собран|Look at this/.exec(text)?.[0])).toEqual([
+  expect((await ben.lastMessages(2)).map((text) => /Рюкзак собран|Look at this/.exec(text)?.[0])).toEqual([
     'Рюкзак собран',
     'Look at this',
   ])
   await ben.seesPhotoAbove('Look at this')
+})
+
+it('lets its user write on after a dialog, without a click into the field', async () => {
+  const anna = await Writer.signsIn('anna', newWorld())
+  await anna.opens('Ben Carter')
+  await anna.canWrite()
+  await anna.chooses('Delete', 'Beautiful. Go home')
+  await anna.presses('Cancel')
+  await anna.canWrite()
+  await anna.chooses('Report', 'Going. Sketches look great')
+  await anna.presses('Close')
+  await anna.canWrite()
 })
 
 it('opens the next chat while the last one is closing', async () => {
@@ -141,19 +154,19 @@ it('opens the next chat while the last one is closing', async () => {
 
 it('has everything there without a network, and says what could not be sent', async () => {
   const [anna, ben] = await meet()
+  await anna.leaves()
   await ben.writes('Before the tunnel')
   await anna.sees('Before the tunnel')
-  await anna.writes('See you')
-  await ben.sees('See you')
+  await anna.opensAndReads('Ben Carter')
   await anna.meets('silent', {})
   await anna.reloads()
-  await anna.sees('Before the tunnel')
+  await anna.reads('Before the tunnel')
   await anna.writes('From the tunnel')
-  await anna.sees('From the tunnel')
+  await anna.couldNotSend('From the tunnel')
   await anna.reloads()
-  await anna.sees('From the tunnel')
+  await anna.couldNotSend('From the tunnel')
 
   await anna.meets('silent', { on: false })
   await anna.sendsAgain('From the tunnel')
-  await ben.sees('From the tunnel')
+  await ben.reads('From the tunnel')
 })

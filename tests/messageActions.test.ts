@@ -55,9 +55,6 @@ class Person extends Talker {
         .setBaseAndExtent(texts.currentNode, start, texts.currentNode, start + wanted.length)
     }, words)
 
-  /** The field has the focus soon after a chat has opened. */
-  canWrite = () => expect.poll(() => this.field().evaluate((field) => field.matches(':focus'))).toBe(true)
-
   /** One after another, as fast as fingers are */
   async pressesKeys(...keys: string[]) {
     for (const key of keys) {

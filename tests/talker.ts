@@ -51,6 +51,12 @@ export class Talker {
     await this.page.getByRole('button', { name }).first().click()
     await this.isWith(name)
   }
+  /** Completes when the service knows it. By then everything that came before is in the cache. */
+  async opensAndReads(name: string) {
+    const marked = this.page.waitForResponse((answer) => answer.url().endsWith('/read'))
+    await this.opens(name)
+    await marked
+  }
   /** The chat is open, though the one before may still be sliding away. */
   isWith = (name: string) =>
     this.page.getByRole('region', { name }).getByRole('textbox', { name: 'Message' }).waitFor()
@@ -62,6 +68,8 @@ export class Talker {
 
   types = (text: string) => this.field().fill(text)
   hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)
+  /** The field has the focus, or gets it soon. */
+  canWrite = () => expect.poll(() => this.field().evaluate((field) => field.matches(':focus'))).toBe(true)
   async writes(text: string) {
     await this.types(text)
     await this.presses('Send')

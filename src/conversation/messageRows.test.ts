@@ -11,6 +11,7 @@ const write = (...messages: Partial<Message>[]) =>
 it.each<[string, Partial<Message>, Partial<Message>, boolean]>([
   ['a minute apart', { createdAt: at('10:00:00.000') }, { createdAt: at('10:01:00.000') }, true],
   ['a little more apart', { createdAt: at('10:00:00.000') }, { createdAt: at('10:01:00.001') }, false],
+  ['written by a clock that is behind', { createdAt: at('10:00:00') }, { createdAt: at('09:00:00') }, false],
   [
     'around midnight',
     { createdAt: at('23:59:50') },

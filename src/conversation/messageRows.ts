@@ -34,7 +34,9 @@ function momentOf(message: Message): Moment {
 function areJoined(a: Message | undefined, b: Message | undefined): boolean {
   if (!a || !b || a.senderId !== b.senderId || a.type === 'system' || b.type === 'system') return false
   const [first, second] = [momentOf(a), momentOf(b)]
-  return first.ms > 0 && second.ms > 0 && first.day === second.day && second.ms - first.ms <= groupMs
+  return (
+    first.ms > 0 && second.ms > 0 && first.day === second.day && Math.abs(second.ms - first.ms) <= groupMs
+  )
 }
 
 const isSame = (a: MessageRow, b: MessageRow): boolean =>

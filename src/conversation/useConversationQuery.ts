@@ -22,9 +22,11 @@ export function useConversationQuery(conversationId: number, scrollTo: (messageI
   const messages = computed(() => {
     const all = store.chronologicalList(conversationId)
     const rootId = threadRootId.value
-    return rootId === null
-      ? all
-      : all.filter((message) => message.id === rootId || message.threadRootId === rootId)
+    if (rootId === null) return all
+    const isIn = (id?: number): boolean =>
+      id === rootId || (id !== undefined && store.message(id)?.threadRootId === rootId)
+    // Until the service has a new comment, only what it answers tells that it is one.
+    return all.filter(({ id, replyTo }) => isIn(id) || isIn(replyTo?.id))
   })
   watch(
     threadRootId,

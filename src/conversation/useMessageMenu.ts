@@ -155,7 +155,6 @@ export function useMessageMenu(
       message: menuMessage.value,
       viewerId: viewerId.value,
     })),
-    isMenuOpen,
     openMenu,
     closeMenu,
     act,

@@ -191,6 +191,12 @@ describe('an edit that could not be saved', () => {
   })
 })
 
+it('keeps the changed text of a message that was deleted meanwhile as a draft', async () => {
+  vi.spyOn(panel.store, 'editText').mockResolvedValue(false)
+  await panel.editMessage(1, 'after')
+  expect(panel.composer.getDraft(conversationId)).toBe('after')
+})
+
 it('sends what another app shared, but for what cannot be read', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.stubGlobal(
@@ -207,6 +213,14 @@ it('sends what another app shared, but for what cannot be read', async () => {
   await panel.sendSharedFiles()
   expect(log).toEqual(['show 2 files', 'send 2 files'])
   expect(panel.composer.attachmentError).toEqual({ name: 'gone', reason: 'read_failed' })
+})
+
+it('shows and sends at once what is written far back in the history', async () => {
+  vi.spyOn(panel.store, 'isDetachedFromLatest').mockReturnValue(true)
+  view.returnToLatest.mockReturnValueOnce(new Promise(() => {}))
+  await panel.sendText('now')
+  expect(log).toEqual(['show now', 'send now'])
+  expect(view.returnToLatest).toHaveBeenCalledOnce()
 })
 
 it('sends nothing for nobody', async () => {

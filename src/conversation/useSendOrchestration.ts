@@ -40,10 +40,11 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
   const { notifyKeystroke, flushStopTyping } = useTypingNotifier()
 
   /** Answers who sends; nothing when nobody is signed in any more. */
-  async function prepare(): Promise<SessionUser | null> {
+  function prepare(): SessionUser | null {
     const root = view.threadRoot()
     if (root && !composer.getReplyTo(conversationId)) composer.setReplyTo(conversationId, root)
-    if (messages.isDetachedFromLatest(conversationId)) await view.returnToLatest()
+    // Not awaited: on a slow line what was written would be nowhere to be seen meanwhile.
+    if (messages.isDetachedFromLatest(conversationId)) void view.returnToLatest()
     return currentUser.value
   }
 
@@ -103,7 +104,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     mentions?: MentionSpan[],
   ): Promise<void> {
     const holds = holdSession()
-    const sender = await prepare()
+    const sender = prepare()
     if (!sender) return
     if (!(await forwardFirst())) return void (holds() && composer.returnToDraft(conversationId, text))
     const pieces = splitLongText(text)
@@ -141,7 +142,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
 
   async function sendAttachments(files: PendingAttachment[], caption: string): Promise<void> {
     const holds = holdSession()
-    const sender = await prepare()
+    const sender = prepare()
     if (!sender || !files.length) return
     if (!(await forwardFirst())) {
       if (!holds()) return
@@ -179,11 +180,12 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       await nextTick()
       return view.scrollToMessage(messageId)
     }
-    if (!holds() || !message || !text.trim()) return
-    composer.keepEdit(messageId, text)
+    if (!holds()) return
     // Whoever has begun something else finds the changed text when they edit the message again.
     const isBusy = composer.getEditTarget(conversationId) || composer.getDraft(conversationId) !== draft
-    if (!isBusy) composer.setEditTarget(conversationId, message)
+    if (message) composer.keepEdit(messageId, text)
+    else composer.returnToDraft(conversationId, text) // the message is gone from the list
+    if (message && !isBusy) composer.setEditTarget(conversationId, message)
     view.showNotice(
       messages.sendError === 'too_long'
         ? t('messenger.conversation.composer.tooLong', { max: maxMessageLength })

@@ -29,7 +29,8 @@ export function useSidePanels(conversationId: number) {
     const isAsked = () => peerId.value === id
     const about = { conversationId, peerUserId: id }
     try {
-      const [profile, [seen]] = await Promise.all([fetchPeerProfile(id), fetchUserPresence([id])])
+      const presenceAnswer = fetchUserPresence([id]).catch(() => []) // the profile is worth having without it
+      const [profile, [seen]] = await Promise.all([fetchPeerProfile(id), presenceAnswer])
       if (!isAsked()) return
       privacyDebugLog('peer-profile', 'loaded', {
         ...about,
