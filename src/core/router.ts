@@ -10,7 +10,9 @@ export const router = createRouter({ history: createWebHistory(), routes })
 keepOverlayStepsFrom(router)
 installAuthGuard(router)
 // Behind the sign-in page, so that the next page opens at once. If it fails, that page asks again.
-router.afterEach(() => void loadTexts().catch(() => undefined))
+// Not before it is painted: that would hold it up.
+const loadTextsAhead = () => void loadTexts().catch(() => undefined)
+router.afterEach(() => requestAnimationFrame(() => setTimeout(loadTextsAhead)))
 
 // A new version of the client takes the old one's pages off the server. Loading the wanted page as a whole brings it. While
 // the service cannot be reached, that would only lose the page that is open.
