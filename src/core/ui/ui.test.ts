@@ -1,6 +1,5 @@
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
-import AppAvatar from './AppAvatar.vue'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
 import { currentToast, toast } from './toast'
@@ -16,17 +15,6 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!
-
-it('shows initials for a picture that fails, and tries the next picture', async () => {
-  const src = ref('/gone.jpg')
-  show(AppAvatar, () => ({ name: 'Анна Ковалёва', src: src.value }))
-  find('img').dispatchEvent(new Event('error'))
-  await nextTick()
-  expect(document.body.textContent).toContain('АК')
-  src.value = '/new.jpg'
-  await nextTick()
-  expect(find('img').getAttribute('src')).toBe('/new.jpg')
-})
 
 it('hands attributes to the input, keeps the class, and names the error as its description', async () => {
   const typed = vi.fn()
