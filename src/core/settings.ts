@@ -8,6 +8,7 @@
 //   VITE_DOMESTIC_PROBE_URL    a well-known site at home, asked when the service is silent; unset: never asked
 //   VITE_FOREIGN_PROBE_URL     a well-known site abroad, likewise
 //   VITE_FAVICON_SERVICE_URL   answers a site's icon for the queries domain and sz; unset: links show none
+//   VITE_GROUP_LINK_BASE       what links to public groups begin with, an address that ends in /g/
 //   VITE_SUPPORT_EMAIL         shown in the legal texts
 //   VITE_MESSENGER_KILL_SWITCH, VITE_VIDEO_UPLOAD_UI_V2   flags: "1", "true" or "yes" is on
 //
@@ -26,6 +27,7 @@ export const settings = {
   domesticProbeUrl: env.VITE_DOMESTIC_PROBE_URL || null,
   foreignProbeUrl: env.VITE_FOREIGN_PROBE_URL || null,
   faviconServiceUrl: env.VITE_FAVICON_SERVICE_URL || null,
+  groupLinkBase: env.VITE_GROUP_LINK_BASE || `${page.origin}/g/`,
   supportEmail: env.VITE_SUPPORT_EMAIL || `support@${page.hostname}`,
 }
 
