@@ -39,7 +39,7 @@ export interface MessageListEvents {
   openUser: [userId: string]
   openComments: [message: Message]
   retry: [message: Message]
-  cancelAttachment: [message: Message, index: number]
+  cancelAttachment: [message: Message, attachmentId: number]
 }
 
 type Handlers<Events> = { [Name in keyof Events]: (...args: Events[Name] & unknown[]) => unknown }

@@ -223,8 +223,8 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     sendAttachments,
     editMessage,
     retry,
-    cancelAttachment: (message: Message, index: number): Promise<void> =>
-      messages.cancelMediaAttachment(conversationId, message.id, index),
+    cancelAttachment: (message: Message, attachmentId: number): Promise<void> =>
+      messages.cancelMediaAttachment(conversationId, message.id, attachmentId),
     onInput,
     sendSharedFiles,
   }

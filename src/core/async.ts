@@ -27,3 +27,38 @@ export async function waitAtMost(ms: number, work: Promise<unknown>): Promise<vo
   )
   await Promise.race([done, timeUp]).finally(() => clearTimeout(timer))
 }
+
+/**
+ * Works with the same key run one after another, whatever becomes of each. One that gets no answer holds up those behind
+ * it for `mostMs` at the most.
+ */
+export function createTurns<Key>(mostMs: number) {
+  const last = new Map<Key, Promise<void>>()
+  return {
+    take<T>(key: Key, work: () => Promise<T>): Promise<T> {
+      const turn = (last.get(key) ?? Promise.resolve()).then(work)
+      const over = waitAtMost(mostMs, turn)
+      last.set(key, over)
+      void over.then(() => last.get(key) === over && last.delete(key))
+      return turn
+    },
+    clear: (): void => last.clear(),
+  }
+}
+
+const pausesMs = { first: 2000, longest: 60_000 }
+
+/** Tries again, with longer and longer pauses, as long as it fails and the failure is `worthIt`. */
+export async function keepTrying(
+  work: () => Promise<void>,
+  worthIt: (error: unknown) => boolean,
+): Promise<void> {
+  for (let pause = pausesMs.first; ; pause = Math.min(2 * pause, pausesMs.longest)) {
+    try {
+      return await work()
+    } catch (error) {
+      if (!worthIt(error)) throw error
+    }
+    await new Promise((resume) => setTimeout(resume, pause))
+  }
+}

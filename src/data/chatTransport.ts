@@ -24,6 +24,10 @@ export class ChatApiError extends Error {
   }
 }
 
+/** The service has decided: the same request would fail again. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof ChatApiError && error.status < 500 && ![408, 429].includes(error.status)
+
 export interface ChatRequestOptions {
   method?: string
   /** Empty values are left out. */

@@ -115,8 +115,8 @@ describe('a sender who thinks better of it', () => {
     await trouble('fault', { ...uploading, delay: 200 })
     const sending = sendFiles(client, ['a.png', 'b.png', 'c.png', 'd.png'])
     const [{ id }] = client.messages.list(chat) as [Message]
-    await client.messages.cancelMediaAttachment(chat, id, 0)
-    await client.messages.cancelMediaAttachment(chat, id, 1)
+    await client.messages.cancelMediaAttachment(chat, id, -1)
+    await client.messages.cancelMediaAttachment(chat, id, -3)
     expect(shown(client)).toEqual([['sending', 'b.png', 'd.png']])
     expect(await sending).toBe(true)
     expect(await arrived()).toEqual([['b.png', 'd.png']])
@@ -131,11 +131,24 @@ describe('a sender who thinks better of it', () => {
     const sending = sendFiles(client, ['a.png', 'b.png'])
     await new Promise((resolve) => setTimeout(resolve, 100))
     const [{ id }] = client.messages.list(chat) as [Message]
-    await client.messages.cancelMediaAttachment(chat, id, 0)
     await client.messages.deleteMessage(chat, id)
     expect(await sending).toBe(false)
     await vi.waitFor(async () => expect(await arrived()).toEqual([]))
     expect(shown(client)).toEqual([])
+  })
+
+  it('is not offered to take one back when the message that names it is on its way', async () => {
+    const client = await start(browser())
+    await trouble('fault', { ...posting, delay: 300 })
+    const sending = sendFiles(client, ['a.png', 'b.png'])
+    const unsent = () => client.messages.list(chat)[0]!
+    expect(client.messages.canCancelAttachments(unsent())).toBe(true)
+    await vi.waitUntil(() => !client.messages.canCancelAttachments(unsent()))
+    await client.messages.cancelMediaAttachment(chat, unsent().id, -1)
+    expect(shown(client)).toEqual([['sending', 'a.png', 'b.png']])
+    await sending
+    expect(shown(client)).toEqual([['sent', 'a.png', 'b.png']])
+    expect(await arrived()).toEqual([['a.png', 'b.png']])
   })
 })
 
@@ -165,6 +178,15 @@ it('sends pieces that were shown together one after another, without those delet
   expect(await arrived()).toEqual([['0.png'], ['2.png']])
 })
 
+it('posts a photo after the text that was written before it', async () => {
+  const client = await start(browser())
+  await trouble('fault', { ...posting, delay: 300 })
+  const text = client.messages.sendText(chat, anna.id, 'Anna', 'Look:')
+  await sendFiles(client, ['a.png'])
+  await text
+  expect(await arrived()).toEqual([[], ['a.png']])
+})
+
 describe('in a browser', () => {
   it.each([
     ['the service had the message', { ...posting, lose: true }],
@@ -189,6 +211,23 @@ describe('in a browser', () => {
     await trouble('fault', { ...posting, lose: true })
     expect(await sendFiles(client, ['a.png'])).toBe(true)
     expect(shown(client)).toEqual([['sent', 'a.png']])
+  })
+
+  it('a failed photo stays when another one is forwarded into the chat', async () => {
+    const client = await start(browser())
+    await sendFiles(client, ['old.png'])
+    await trouble('fault', { ...uploading, status: 500 })
+    await sendFiles(client, ['new.png'])
+    const [, { id }] = client.messages.list(chat) as [Message, Message]
+    const { forwardMessages } = await import('./repository/messages')
+    await forwardMessages(chat, [id], chat)
+    await vi.waitFor(() =>
+      expect(shown(client)).toEqual([
+        ['sent', 'old.png'],
+        ['failed', 'new.png'],
+        ['sent', 'old.png'],
+      ]),
+    )
   })
 
   it('a failed sticker can be sent again, and arrives once', async () => {
@@ -343,8 +382,8 @@ describe('on a phone', () => {
     await sendFiles(client, ['a.png', 'b.png', 'c.png'])
     await sendFiles(client, ['d.png'])
     const [single, album] = client.messages.list(chat) as [Message, Message]
-    await client.messages.cancelMediaAttachment(chat, album.id, 1)
-    await client.messages.cancelMediaAttachment(chat, single.id, 0)
+    await client.messages.cancelMediaAttachment(chat, album.id, -2)
+    await client.messages.cancelMediaAttachment(chat, single.id, -1)
     await end(client)
     setOnline(true)
     await trouble('silent', { on: false })

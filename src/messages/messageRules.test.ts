@@ -55,6 +55,7 @@ describe('an own message that comes back from the service', () => {
     ['nothing: another id', { clientMessageId: 'x', content: 'Bye' }, null],
     ['nothing: another text', { content: 'hi' }, null],
     ['its kind', { type: 'image', clientMessageId: 'x' }, 1],
+    ['nothing: it was forwarded', { content: 'Hi', isForwarded: true }, null],
     ['nothing: another sender', { content: 'Hi', senderId: 'ben' }, null],
   ] as const)('replaces its copy by %s', (_, fields, replaced) => {
     const left = receiveMessages(copies, [sent(9, fields)], findEchoedCopy)

@@ -42,8 +42,10 @@ export type FindCopy = (unsent: readonly Message[], message: Message) => Message
 const isCopyOf = (copy: Message, message: Message): boolean =>
   Boolean(copy.clientMessageId) && copy.clientMessageId === message.clientMessageId
 
+/** A forwarded message never has a copy: it may say the same as one that is still unsent. */
 const looksLike = (copy: Message, message: Message): boolean =>
   !(copy.clientMessageId && message.clientMessageId) &&
+  !message.isForwarded &&
   copy.senderId === message.senderId &&
   copy.type === message.type &&
   (copy.type !== 'text' || copy.content === message.content)
@@ -151,14 +153,13 @@ export function isSameRecord(a: unknown, b: unknown): boolean {
   return [...one.keys(), ...other.keys()].every((key) => isSameRecord(one.get(key), other.get(key)))
 }
 
-const withPreviewsOf = (message: Message, { attachments }: Message): Message => ({
-  ...message,
-  attachments: message.attachments.length
-    ? message.attachments.map((one, index) =>
-        mergeAttachmentPreview(one, attachments[index] ?? attachments[0]),
-      )
-    : attachments,
-})
+function withPreviewsOf(message: Message, { attachments }: Message): Message {
+  if (!message.attachments.length) return { ...message, attachments }
+  // Where one is missing there is no telling which picture belongs to which file.
+  if (message.attachments.length !== attachments.length) return message
+  const merged = message.attachments.map((one, index) => mergeAttachmentPreview(one, attachments[index]))
+  return { ...message, attachments: merged }
+}
 
 /**
  * The service's attachment with the picked file of its unsent copy, which is there at once while a thumbnail has to be

@@ -88,11 +88,12 @@ export async function takeBackMediaOf(conversationId: number): Promise<void> {
   await Promise.all([...tempIds].map(takeBackMedia))
 }
 
-export async function takeBackFile(tempId: number, attachmentId: number): Promise<void> {
+/** Answers whether the file goes no further: once the message is being posted it names all its files. */
+export function takeBackFile(tempId: number, attachmentId: number): boolean {
   const { parcel, saved } = held.get(tempId) ?? {}
-  parcel?.takeBack(attachmentId)
-  await saved
-  await outbox.crossOutFile(tempId, attachmentId)
+  if (parcel && !parcel.takeBack(attachmentId)) return false
+  void Promise.resolve(saved).then(() => outbox.crossOutFile(tempId, attachmentId))
+  return true
 }
 
 onUserDataReset(() => {

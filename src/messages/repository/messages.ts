@@ -266,13 +266,20 @@ export const updateMessageText = (
   linkPreview?: LinkPreview | null,
 ): Promise<void> => send('PUT', pathOf(conversationId, messageId), { body: text, link_preview: linkPreview })
 
-export const deleteServerMessage = (
+/** A message that is gone already counts as deleted. */
+export async function deleteServerMessage(
   conversationId: number,
   messageId: number,
   scope: DeleteScope = 'for_me',
   { deleteComments }: { deleteComments?: boolean } = {},
-): Promise<void> =>
-  send('DELETE', pathOf(conversationId, messageId), { scope, delete_comments: deleteComments || undefined })
+): Promise<void> {
+  const body = { scope, delete_comments: deleteComments || undefined }
+  try {
+    await send('DELETE', pathOf(conversationId, messageId), body)
+  } catch (error) {
+    if (!(error instanceof ChatApiError && error.status === 404)) throw error
+  }
+}
 
 export const putConversationRead = (conversationId: number): Promise<void> =>
   send('PUT', `/v1/chat/conversations/${conversationId}/read`)

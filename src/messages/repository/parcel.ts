@@ -11,6 +11,7 @@ import {
 import type { Message, MessageType } from '@/data/types'
 import { maxVoiceBytes } from '../messageRules'
 import { postMediaMessage, postVoiceMessage, type VoiceNote } from './mediaPosts'
+import { postTurns } from './turns'
 import { allUploaded, beingPosted } from './uploadPhase'
 
 export interface ParcelFile {
@@ -48,6 +49,8 @@ const sum = (weights: number[]): number => weights.reduce((total, weight) => tot
 export class Parcel {
   private attempt: symbol | null = null
   private transfer: { file: ParcelFile; controller: AbortController } | null = null
+  /** A message that names the files is on the service, or may be: single ones can't be taken out of it any more. */
+  private mayBePosted = false
   private isPosting = false
   private bytes = 0
   /** The service has the message. */
@@ -74,7 +77,10 @@ export class Parcel {
         await this.upload(next, report)
         if (this.attempt !== attempt) return null
       }
-      return this.files.length ? await this.post(report) : null
+      // What was written before it is posted before it, however long the files took.
+      return await postTurns.take(this.label.conversationId, async () =>
+        this.attempt === attempt && this.files.length ? this.post(report) : null,
+      )
     } catch (error) {
       if (this.attempt !== attempt || !this.files.length) return null
       throw error
@@ -87,13 +93,15 @@ export class Parcel {
     this.transfer?.controller.abort()
   }
 
-  /** Takes back one file, or all. */
-  takeBack(fileId?: number): void {
+  /** Takes back one file, or all. Answers whether it could. */
+  takeBack(fileId?: number): boolean {
+    if (fileId !== undefined && this.mayBePosted) return false
     const gone = this.files.filter(({ id }) => fileId === undefined || id === fileId)
     this.files = this.files.filter((file) => !gone.includes(file))
     mediaDebugLog('send', 'cancel_file', { tempId: this.label.tempId, fileId, left: this.files.length })
     if (!this.isPosting) discard(gone) // else the message is under way that names them
     if (this.transfer && gone.includes(this.transfer.file)) this.transfer.controller.abort()
+    return true
   }
 
   private nextFile = (): ParcelFile | undefined => this.files.find(({ upload }) => !upload)
@@ -135,20 +143,22 @@ export class Parcel {
     const options = { clientMessageId, replyToId, isVideoCircle: type === 'video_circle' }
     const names = posted.map(({ file }) => file.name)
     report(beingPosted, this.bytes)
-    this.isPosting = true
-    let message: Message | null = null
+    this.mayBePosted = this.isPosting = true
+    let message: Message
     try {
       message = voice
         ? await postVoiceMessage(conversationId, uploads[0]!, posted[0]!.file.type, voice, options)
         : await postMediaMessage(conversationId, uploads, caption, names, options)
     } catch (error) {
       // The service may no longer have the files of a message that it refuses.
-      if (error instanceof ChatApiError && error.status < 500)
+      if (error instanceof ChatApiError && error.status < 500) {
+        this.mayBePosted = false
         for (const file of this.files) delete file.upload
+      }
       throw error
     } finally {
       this.isPosting = false
-      if (!message || !this.files.length) discard(posted.filter((file) => !this.files.includes(file)))
+      if (!this.files.length) discard(posted)
     }
     this.isDelivered = true
     return message

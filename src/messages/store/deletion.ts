@@ -1,4 +1,5 @@
 // Messages that somebody deletes, sent or not, and whole histories.
+import { holdSession, StaleSessionError } from '@/core/session/generation'
 import { deleteCachedConversationMessages, deleteCachedMessage } from '@/data/messageDao/messages'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId } from '../messageRules'
@@ -7,6 +8,7 @@ import { changeCache } from '../repository/cacheQueue'
 import { clearConversationHistory } from '../repository/conversations'
 import { takeBackMedia } from '../repository/mediaSend'
 import { deleteServerMessage, type DeleteScope } from '../repository/messages'
+import { changeTurns } from '../repository/turns'
 import {
   findMessage,
   forgetMessage,
@@ -47,7 +49,11 @@ export async function deleteMessage(
     return
   }
   try {
-    await deleteServerMessage(conversationId, messageId, scope, options)
+    const holds = holdSession()
+    await changeTurns.take(messageId, async () => {
+      if (!holds()) throw new StaleSessionError()
+      await deleteServerMessage(conversationId, messageId, scope, options)
+    })
   } catch (error) {
     console.error('[messagesStore] deleteMessage failed:', error)
     throw error

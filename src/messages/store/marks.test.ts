@@ -1,20 +1,25 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
+import { ChatApiError } from '@/data/chatTransport'
 import { getCachedMessage, upsertCachedMessage } from '@/data/messageDao/messages'
 import { sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
+import { tempMessageIdBase } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { cacheWritten } from '../repository/cacheQueue'
-import { addReaction } from '../repository/messages'
-import { toggleReaction } from './marks'
-import { onRemoteReactionUpdated } from './remote'
-import { receive, recordOf } from './state'
+import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
+import { markConversationRead, toggleReaction } from './marks'
+import { onRemoteMessageRead, onRemoteReactionUpdated } from './remote'
+import { addLocalCopy, receive, recordOf, settleSend } from './state'
 
 vi.mock('../repository/messages', async (original) => ({
   ...(await original<object>()),
   addReaction: vi.fn(),
+  removeReaction: vi.fn(),
+  putConversationRead: vi.fn(),
 }))
 
 const reactions = [{ emoji: '👍', count: 1, userIds: ['anna'], self: false }]
@@ -49,4 +54,48 @@ it('knows of a reaction to a message that is only in the cache', async () => {
   await onRemoteReactionUpdated(update, 'ben')
   await cacheWritten()
   expect((await getCachedMessage(1, 1))?.reactions).toEqual(reactions)
+})
+
+it('tells the service of a reaction and of its end in this order, however slow the first answer', async () => {
+  receive(1, [sampleMessage({ id: 1, conversationId: 1 })])
+  const arrived: string[] = []
+  vi.mocked(addReaction).mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    arrived.push('given')
+  })
+  vi.mocked(removeReaction).mockImplementation(async () => void arrived.push('taken back'))
+  await Promise.all([toggleReaction(1, 1, '👍', 'anna'), toggleReaction(1, 1, '👍', 'anna')])
+  expect(arrived).toEqual(['given', 'taken back'])
+  expect(recordOf(1)?.reactions).toEqual([])
+})
+
+it('shows as read what others had read before the sender knew its id', async () => {
+  beginUserSession('anna')
+  const copy = sampleMessage({ id: tempMessageIdBase + 1, conversationId: 1, senderId: 'anna' })
+  addLocalCopy({ ...copy, status: 'sending', clientMessageId: 'c' })
+  await onRemoteMessageRead({ conversationId: 1, userId: 'ben', messageId: 7 }, 'anna')
+  const answer = { ...copy, id: 7, status: 'sent' as const }
+  expect(settleSend(1, copy.id, answer)?.status).toBe('read')
+  expect(settleSend(1, copy.id, { ...answer, id: 8 })?.status).toBe('sent')
+})
+
+it('keeps what came by event when the answer to the send follows', async () => {
+  const sent = sampleMessage({ id: 7, conversationId: 1, senderId: 'anna', clientMessageId: 'c' })
+  receive(1, [sent])
+  await onRemoteReactionUpdated({ ...update, message_id: 7 }, 'anna')
+  expect(settleSend(1, tempMessageIdBase + 1, sent)?.reactions).toHaveLength(1)
+})
+
+it('sends a read mark again that did not get through, and not one that was refused', async () => {
+  vi.useFakeTimers()
+  const put = vi.mocked(putConversationRead).mockRejectedValueOnce(new Error('no answer'))
+  void markConversationRead(1, { force: true })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(put).toHaveBeenCalledTimes(2)
+  vi.spyOn(console, 'error').mockReturnValue()
+  put.mockRejectedValueOnce(new ChatApiError(403, 'forbidden', ''))
+  await markConversationRead(1, { force: true })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(put).toHaveBeenCalledTimes(3)
+  vi.useRealTimers()
 })

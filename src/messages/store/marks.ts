@@ -1,11 +1,14 @@
 // What the viewer leaves on messages: that they were read, and reactions.
+import { keepTrying } from '@/core/async'
 import { holdSession } from '@/core/session/generation'
+import { isRefusal } from '@/data/chatTransport'
 import { getCachedMessage, replaceCachedReactions } from '@/data/messageDao/messages'
 import type { Message, MessageReaction } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, toggleReactionLocally } from '../messageRules'
 import { changeCache } from '../repository/cacheQueue'
 import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
+import { changeTurns } from '../repository/turns'
 import { findMessage, isBeingRead, patchMessage } from './state'
 
 /** Chats whose read mark is on its way, and whether another has to follow */
@@ -30,11 +33,14 @@ async function sendReadMark(conversationId: number): Promise<void> {
   readMarks.set(conversationId, isRunning)
   if (isRunning) return
   const holds = holdSession()
+  const put = async () => {
+    readMarks.set(conversationId, false)
+    if (holds()) await putConversationRead(conversationId)
+  }
   try {
-    do {
-      readMarks.set(conversationId, false)
-      await putConversationRead(conversationId)
-    } while (holds() && readMarks.get(conversationId))
+    // One that never arrived would leave the messages unread for those who wrote them.
+    do await keepTrying(put, (error) => holds() && !isRefusal(error))
+    while (holds() && readMarks.get(conversationId))
   } catch (error) {
     if (holds()) console.error('[messagesStore] markRead failed:', error)
   } finally {
@@ -75,7 +81,9 @@ export async function toggleReaction(
   const isTakenBack = reactions.some((reaction) => reaction.emoji === emoji && reaction.self)
   const holds = holdSession()
   try {
-    await (isTakenBack ? removeReaction : addReaction)(conversationId, messageId, emoji)
+    await changeTurns.take(messageId, async () => {
+      if (holds()) await (isTakenBack ? removeReaction : addReaction)(conversationId, messageId, emoji)
+    })
     // The event that says so may be lost, and a page that brings what the list shows already is not written.
     const shown = findMessage(conversationId, messageId)
     if (holds() && shown) confirmReactions(conversationId, messageId, shown.reactions)

@@ -2,6 +2,7 @@
 import { holdSession } from '@/core/session/generation'
 import {
   deleteCachedSendingDuplicates,
+  getCachedMessage,
   markCachedTextMessagesRead,
   setCachedMessageListened,
   setCachedMessagePinned,
@@ -9,12 +10,12 @@ import {
   updateCachedMessageContent,
 } from '@/data/messageDao/messages'
 import type { ReactionUpdate } from '@/data/realtime/protocol'
-import type { Message } from '@/data/types'
+import type { LinkPreview, Message } from '@/data/types'
 import { fieldsOf, idOf, trimmed } from '@/data/wireFields'
 import { normalizeWireMessage } from '@/data/wireMessage'
 import { useConversationsStore } from '../conversationsStore'
 import { prefetchMessagesMedia } from '../mediaCache'
-import { findEchoedCopy, markOwnMessagesRead, withViewerReactionFlags } from '../messageRules'
+import { findEchoedCopy, withViewerReactionFlags } from '../messageRules'
 import { changeCache } from '../repository/cacheQueue'
 import { cacheNewMessage } from '../repository/continuity'
 import { mapWireMessage } from '../repository/messages'
@@ -24,10 +25,9 @@ import {
   findMessage,
   isBeingRead,
   isDetachedFromLatest,
-  listOf,
+  noteReadByOthers,
   patchMessage,
   receive,
-  setList,
   admit,
 } from './state'
 
@@ -67,7 +67,8 @@ export async function onRemoteMessage(payload: unknown, viewerId: string | null)
   // It may have been changed or deleted since, or have come a second time.
   const [latest] = admit([findMessage(conversationId, message.id) ?? message])
   if (!holds() || !latest) return
-  if (isOwn && !latest.clientMessageId) void changeCache(() => deleteCachedSendingDuplicates(latest))
+  if (isOwn && !latest.clientMessageId && !latest.isForwarded)
+    void changeCache(() => deleteCachedSendingDuplicates(latest))
   cacheNewMessage(latest)
 }
 
@@ -88,12 +89,27 @@ export async function onRemoteMessageUpdated(payload: unknown, viewerId: string 
   if (!wire) return
   const { content, isEdited, mentions, linkPreview } = mapWireMessage(wire, viewerId)
   const preview = 'link_preview' in update ? { linkPreview } : {}
+  // It comes with the text as it was when the service began to look, which may have been changed since.
+  const isLatePreview = 'link_preview' in update && !isEdited
   await applyEvent(conversationId, () => {
+    if (isLatePreview) return showLatePreview(conversationId, messageId, linkPreview)
     const edited = patchMessage(conversationId, messageId, { content, isEdited, mentions, ...preview })
     if (edited) useConversationsStore().applyLastMessageToConversation(edited)
     void changeCache(() =>
       updateCachedMessageContent(messageId, content ?? '', isEdited, preview.linkPreview),
     )
+  })
+}
+
+function showLatePreview(conversationId: number, messageId: number, linkPreview: LinkPreview | null): void {
+  const belongsTo = ({ content, isEdited }: Message) =>
+    !isEdited || !linkPreview || Boolean(content?.includes(linkPreview.url))
+  const held = findMessage(conversationId, messageId)
+  if (held && belongsTo(held)) patchMessage(conversationId, messageId, { linkPreview })
+  void changeCache(async () => {
+    const cached = await getCachedMessage(conversationId, messageId)
+    if (cached && belongsTo(cached))
+      await updateCachedMessageContent(messageId, cached.content ?? '', cached.isEdited, linkPreview)
   })
 }
 
@@ -104,7 +120,7 @@ export async function onRemoteMessageRead(
 ): Promise<void> {
   if (!viewerId || userId === viewerId) return
   await applyEvent(conversationId, () => {
-    setList(conversationId, markOwnMessagesRead(listOf(conversationId), messageId, viewerId))
+    noteReadByOthers(conversationId, messageId, viewerId)
     void changeCache(() => markCachedTextMessagesRead(conversationId, viewerId, messageId))
   })
 }

@@ -6,11 +6,13 @@ import { messageTypeOf, previewsOf, revokePreviews } from '../pendingAttachment'
 import { isMediaHeld, takeBackFile } from '../repository/mediaSend'
 import { postPostShareMessage, postStickerMessage } from '../repository/messages'
 import { queueAgain } from '../repository/outbox'
+import { beingPosted } from '../repository/uploadPhase'
 import { deleteMessage } from './deletion'
 import { cacheLocalCopy } from './localCopy'
 import { deliverMedia } from './mediaDelivery'
 import { findMessage, listOf, patchMessage, sendError } from './state'
 import { deliver, sendText } from './texts'
+import { uploadProgressOf } from './uploadProgress'
 
 /** Sends the text again as the same message: the service may have it already, and only its answer was lost. */
 export async function retryText(
@@ -74,21 +76,25 @@ export const retryVoice = async (
 ): Promise<boolean> =>
   message.type === 'voice' && message.status === 'failed' && retryMedia(conversationId, message)
 
-/** Takes back one file of a message that is being sent, by its place among the attachments shown. */
+/** Whether `cancelMediaAttachment` can still do something: not once all files of an album are in a message. */
+export const canCancelAttachments = ({ id, attachments }: Message): boolean =>
+  isTempMessageId(id) && (attachments.length === 1 || (uploadProgressOf(id) ?? 0) < beingPosted)
+
+/** Takes back one file of a message that is being sent, or the message when it has no other. */
 export async function cancelMediaAttachment(
   conversationId: number,
   tempId: number,
-  index: number,
+  attachmentId: number,
 ): Promise<void> {
   const message = findMessage(conversationId, tempId)
-  const cancelled = message?.attachments[index]
+  const cancelled = message?.attachments.find(({ id }) => id === attachmentId)
   if (!message || !cancelled || !isTempMessageId(tempId)) return
   const attachments = message.attachments.filter((attachment) => attachment !== cancelled)
   if (!attachments.length) return deleteMessage(conversationId, tempId)
+  if (!takeBackFile(tempId, attachmentId)) return
   const type =
     message.type === 'video_circle' ? message.type : messageTypeOf(attachments.map((one) => one.type))
   const rest = patchMessage(conversationId, tempId, { attachments, type })
   if (rest) cacheLocalCopy(rest)
   revokePreviews(previewsOf({ attachments: [cancelled] }), listOf(conversationId))
-  await takeBackFile(tempId, cancelled.id)
 }

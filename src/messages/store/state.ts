@@ -1,13 +1,17 @@
 // The messages of the open chats, and the few writes that everything else in the store ends in.
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { isAppInForeground } from '@/core/foreground'
+import { keepTrying } from '@/core/async'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isRefusal } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
 import {
   findCopy,
   isSameRecord,
   isTempMessageId,
+  markOwnMessagesRead,
   mergeMessageLists,
   receiveMessages,
   type FindCopy,
@@ -138,6 +142,14 @@ export function forgetMessage(conversationId: number, messageId: number): void {
 export const isWithdrawn = ({ clientMessageId }: Pick<Message, 'clientMessageId'>): boolean =>
   withdrawn.has(clientMessageId)
 
+/** How far others have read each chat. The answer to a send may come after they have read what was sent. */
+const readByOthers = new Map<number, number>()
+
+export function noteReadByOthers(conversationId: number, upToId: number, viewerId: string): void {
+  readByOthers.set(conversationId, Math.max(upToId, readByOthers.get(conversationId) ?? 0))
+  setList(conversationId, markOwnMessagesRead(listOf(conversationId), upToId, viewerId))
+}
+
 /**
  * Those that nobody deleted. A message that its sender deleted before the service had answered, and that the service has
  * after all, is deleted there for everyone.
@@ -148,9 +160,16 @@ export function admit(messages: readonly Message[]): Message[] {
   return messages.filter(({ id, clientMessageId }) => !deleted.has(id) && !deleted.has(clientMessageId))
 }
 
+const withReadMarks = (conversationId: number, messages: Message[]): Message[] =>
+  markOwnMessagesRead(messages, readByOthers.get(conversationId) ?? 0, getSessionUserId() ?? '')
+
 function takeBack({ conversationId, id }: Message): void {
+  const holds = holdSession()
+  const remove = async () => {
+    if (holds()) await deleteServerMessage(conversationId, id, 'for_everyone')
+  }
   deleted.add(id)
-  deleteServerMessage(conversationId, id, 'for_everyone').catch((error) => {
+  keepTrying(remove, (error) => !isRefusal(error)).catch((error) => {
     console.warn('[messagesStore] deleted message not taken back:', error)
     deleted.delete(id) // to be tried again when it is met again
   })
@@ -158,7 +177,10 @@ function takeBack({ conversationId, id }: Message): void {
 
 /** Messages of the service take their places in the list, each once. */
 export const receive = (conversationId: number, incoming: readonly Message[], find?: FindCopy): void =>
-  setList(conversationId, receiveMessages(listOf(conversationId), admit(incoming), find))
+  setList(
+    conversationId,
+    receiveMessages(listOf(conversationId), withReadMarks(conversationId, admit(incoming)), find),
+  )
 
 /**
  * The answer to a send takes the place of the copy shown meanwhile. Answers what the list shows now, which is nothing when
@@ -174,7 +196,10 @@ export function settleSend(conversationId: number, tempId: number, answer: Messa
     return null
   }
   if (!isTempMessageId(message.id)) {
-    receive(conversationId, [message])
+    // What has come by event since, such as a reaction, is newer than the answer.
+    const { clientMessageId } = message
+    const known = findMessage(conversationId, message.id)
+    receive(conversationId, [known ? { ...known, clientMessageId } : message])
     return findMessage(conversationId, message.id) ?? message
   }
   const list = listOf(conversationId)
@@ -193,7 +218,7 @@ export function settleSend(conversationId: number, tempId: number, answer: Messa
 }
 
 onUserDataReset(() => {
-  for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches]) map.clear()
+  for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers]) map.clear()
   deleted.clear()
   withdrawn.clear()
   removeLocal(withdrawnKey)

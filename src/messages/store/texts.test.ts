@@ -1,17 +1,19 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '../conversationsStore'
-import { postTextMessage } from '../repository/messages'
+import { postTextMessage, updateMessageText } from '../repository/messages'
 import { deleteMessage } from './deletion'
-import { chronologicalListOf, listOf, sendError } from './state'
-import { sendText } from './texts'
+import { onRemoteMessageUpdated } from './remote'
+import { chronologicalListOf, listOf, receive, recordOf, sendError } from './state'
+import { editText, sendText } from './texts'
 
 vi.mock('../repository/messages', async (original) => ({
   ...(await original<object>()),
   postTextMessage: vi.fn(),
+  updateMessageText: vi.fn(),
 }))
 
 let refused: string
@@ -74,4 +76,46 @@ it.each([
   expect(await write(text)).toBe(accepted)
   expect(sendError.value).toBe(error)
   expect(texts()).toEqual(accepted ? [text.trim()] : [])
+})
+
+describe('a text that is changed', () => {
+  const event = (body: string, more: object) => ({
+    ...{ id: 1, conversation_id: 1, user_id: 'anna', type: 'text', body, created_at: '2026-01-01T10:00:00Z' },
+    ...more,
+  })
+  beforeEach(() =>
+    receive(1, [sampleMessage({ id: 1, conversationId: 1, content: 'see https://a.example' })]),
+  )
+
+  it('twice at once, ends as it was changed last', async () => {
+    const arrived: string[] = []
+    vi.mocked(updateMessageText).mockImplementation(async (_conversation, _message, text) => {
+      if (text === 'first') await new Promise((resolve) => setTimeout(resolve, 50))
+      arrived.push(text)
+    })
+    await Promise.all([editText(1, 1, 'first'), editText(1, 1, 'second')])
+    expect(arrived).toEqual(['first', 'second'])
+    expect(texts()).toEqual(['second'])
+  })
+
+  it.each([
+    ['has not changed when the service refuses', false],
+    ['has changed when only the answer was lost', true],
+  ])('%s', async (_, isAccepted) => {
+    vi.mocked(updateMessageText).mockImplementation(async (_conversation, _message, text) => {
+      if (isAccepted) await onRemoteMessageUpdated(event(text, { is_edited: true }), 'anna')
+      throw new Error('no answer')
+    })
+    expect(await editText(1, 1, 'new')).toBe(isAccepted)
+  })
+
+  it('does not get its old words, or their link, back with a preview that is found late', async () => {
+    const link_preview = { url: 'https://a.example', title: 'A' }
+    const late = event('see https://a.example', { is_edited: false, link_preview })
+    await onRemoteMessageUpdated(late, 'anna')
+    expect(recordOf(1)?.linkPreview?.title).toBe('A')
+    await onRemoteMessageUpdated(event('no link', { is_edited: true, link_preview: null }), 'anna')
+    await onRemoteMessageUpdated(late, 'anna')
+    expect(recordOf(1)).toMatchObject({ content: 'no link', isEdited: true, linkPreview: null })
+  })
 })

@@ -1,6 +1,5 @@
 // Sending what needs no upload: texts, stickers and posts to share; and changing a text that was sent.
 import { holdSession } from '@/core/session/generation'
-import { onUserDataReset } from '@/core/userDataReset'
 import { updateCachedMessageContent } from '@/data/messageDao/messages'
 import type { LinkPreview, MentionSpan, Message, PostShareRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
@@ -15,6 +14,7 @@ import {
   updateMessageText,
   type Sticker,
 } from '../repository/messages'
+import { changeTurns, postTurns } from '../repository/turns'
 import { addStickerRecent } from '../stickerRecents'
 import { cacheLocalCopy, moveFollowers, newLocalCopy, replyReference } from './localCopy'
 import { addLocalCopy, findMessage, isWithdrawn, patchMessage, sendError, settleSend } from './state'
@@ -124,17 +124,6 @@ function show(copy: Message): void {
   cacheLocalCopy(copy)
 }
 
-const turns = new Map<number, Promise<unknown>>()
-
-/** What was written first is posted first, however long the service takes. */
-function inTurn<T>(conversationId: number, post: () => Promise<T>): Promise<T> {
-  const turn = (turns.get(conversationId) ?? Promise.resolve()).then(post)
-  turns.set(conversationId, turn)
-  return turn
-}
-
-onUserDataReset(() => turns.clear())
-
 /** Posts what the copy shows and puts the answer in its place. */
 export async function deliver(
   name: string,
@@ -143,7 +132,7 @@ export async function deliver(
   followers?: number[],
 ): Promise<boolean> {
   const holds = holdSession()
-  const answer = await inTurn(copy.conversationId, async () => {
+  const answer = await postTurns.take(copy.conversationId, async () => {
     // While it waited its sender may have deleted it, or left: the next user must not be the one who posts it.
     if (!holds() || isWithdrawn(copy)) return null
     try {
@@ -173,21 +162,34 @@ export async function editText(
   const content = checkedText(text)
   if (!content) return false
   const holds = holdSession()
-  const before = findMessage(conversationId, messageId)?.content
-  try {
-    await updateMessageText(conversationId, messageId, content, linkPreview)
-  } catch (error) {
+  const shown = () => findMessage(conversationId, messageId)?.content
+  return changeTurns.take(messageId, async () => {
+    const before = shown()
+    try {
+      if (holds()) await updateMessageText(conversationId, messageId, content, linkPreview)
+    } catch (error) {
+      // The event that tells of the new text may come where the answer is lost.
+      if (holds() && shown() === content && before !== content) return true
+      if (!holds()) return false
+      console.error('[messagesStore] editText failed:', error)
+      sendError.value = 'send_failed'
+      return false
+    }
     if (!holds()) return false
-    console.error('[messagesStore] editText failed:', error)
-    sendError.value = 'send_failed'
-    return false
-  }
-  if (!holds()) return false
-  // An event may have brought a later text before this answer came.
-  if (findMessage(conversationId, messageId)?.content !== before) return true
+    // An event may have brought a later text before this answer came.
+    if (shown() === before) showEdit(conversationId, messageId, content, linkPreview)
+    return true
+  })
+}
+
+function showEdit(
+  conversationId: number,
+  messageId: number,
+  content: string,
+  linkPreview?: LinkPreview | null,
+): void {
   void changeCache(() => updateCachedMessageContent(messageId, content, true, linkPreview))
   const preview = linkPreview === undefined ? {} : { linkPreview }
   const edited = patchMessage(conversationId, messageId, { content, isEdited: true, ...preview })
   if (edited) useConversationsStore().applyLastMessageToConversation(edited)
-  return true
 }
