@@ -2,7 +2,26 @@
 import { randomBytes, randomInt, randomUUID } from 'node:crypto'
 import { fields, open, Refusal, signedIn, text } from './router'
 import { issueTokens, spendRefreshToken } from './tokens'
-import { newPerson, personByNickname, personByPhone, type Passkey, type Person, type World } from './world'
+import {
+  newPerson,
+  personByNickname,
+  personByPhone,
+  records,
+  type Passkey,
+  type Person,
+  type World,
+} from './world'
+
+interface PhoneCheck {
+  id: string
+  phone: string
+  state: 'calling' | 'received' | 'expired'
+  startedAt: number
+}
+
+export const phoneChecksIn = records(() => new Map<string, PhoneCheck>())
+/** Challenge handed out, by session id or by the id of the person who adds a passkey. */
+const passkeyChallengesIn = records(() => new Map<string, string>())
 
 const checkLifetime = 300_000
 const numberToCall = '+7 800 555-01-23'
@@ -21,7 +40,7 @@ function addPerson(world: World, fields: Partial<Pick<Person, 'id' | 'nickname' 
 const checkStatus = { calling: 100, received: 401, expired: 402 }
 
 function findCheck(world: World, id: string) {
-  const check = world.phoneChecks.get(id)
+  const check = phoneChecksIn(world).get(id)
   if (!check) throw new Refusal(404, 'check_not_found')
   if (check.state === 'calling' && Date.now() - check.startedAt > checkLifetime) check.state = 'expired'
   return check
@@ -31,13 +50,13 @@ function findCheck(world: World, id: string) {
 export function phoneOfCheck(world: World, id: string): string {
   const check = findCheck(world, id)
   if (check.state !== 'received') throw new Refusal(400, 'check_not_confirmed')
-  world.phoneChecks.delete(id)
+  phoneChecksIn(world).delete(id)
   return check.phone
 }
 
 function passkeyOptions(world: World, key: string, person?: Person) {
   const challenge = randomBytes(32).toString('base64url')
-  world.passkeyChallenges.set(key, challenge)
+  passkeyChallengesIn(world).set(key, challenge)
   const common = { challenge, timeout: 60_000 }
   if (!person) return { publicKey: { ...common, rpId: 'localhost', userVerification: 'preferred' } }
   const name = person.nickname || 'Parlivo'
@@ -68,8 +87,8 @@ function credentialId(world: World, key: string, type: string, response: unknown
   } catch {
     // refused below, like any other client data that does not fit
   }
-  const challenge = world.passkeyChallenges.get(key)
-  world.passkeyChallenges.delete(key)
+  const challenge = passkeyChallengesIn(world).get(key)
+  passkeyChallengesIn(world).delete(key)
   const id = text(credential.id)
   if (!challenge || client.challenge !== challenge || client.type !== type || id === '' || proof === '')
     throw new Refusal(400, 'bad_credential')
@@ -113,7 +132,7 @@ export const authRoutes = [
     if (!/^(\+7\d{10}|\+375\d{9})$/.test(phone)) throw new Refusal(400, 'invalid_phone')
     const id = String(randomInt(1e9, 1e10))
     const startedAt = Date.now()
-    world.phoneChecks.set(id, { id, phone, state: 'calling', startedAt })
+    phoneChecksIn(world).set(id, { id, phone, state: 'calling', startedAt })
     print(`${phone} waits for a call. To play it, open ${world.origin}/api/test/call?check_id=${id}`)
     return {
       check_id: id,

@@ -2,14 +2,32 @@
 import { randomUUID } from 'node:crypto'
 import { tell } from './realtime'
 import { fields, text } from './router'
-import { maySee, nameFor } from './views'
-import type { PhoneCall, Person, World } from './world'
+import { maySee } from './relations'
+import { nameFor } from './views'
+import { records, type Person, type World } from './world'
+
+interface PhoneCall {
+  /** What both sides hear of it. */
+  signal: {
+    call_id: string
+    caller_id: string
+    callee_id: string
+    type: string
+    room_name: string
+    caller_name: string
+    participants: string[]
+  }
+  /** Ends the call when nobody answers. */
+  ringing: NodeJS.Timeout
+}
+
+const callsIn = records(() => new Map<string, PhoneCall>())
 
 const ringingTime = 45_000
 
 function end(world: World, call: PhoneCall, event: string) {
   clearTimeout(call.ringing)
-  world.calls.delete(call.signal.call_id)
+  callsIn(world).delete(call.signal.call_id)
   tell(world, call.signal.caller_id, event, call.signal)
   tell(world, call.signal.callee_id, 'call.hang_up', call.signal)
 }
@@ -29,7 +47,7 @@ function invite(world: World, me: Person, payload: Record<string, unknown>) {
     participants: [me.id, callee.id],
   }
   const call: PhoneCall = { signal, ringing: setTimeout(() => end(world, call, 'call.timeout'), ringingTime) }
-  world.calls.set(id, call)
+  callsIn(world).set(id, call)
   for (const person of signal.participants) tell(world, person, 'call.invite', signal)
   tell(world, me.id, 'call.ringing', signal)
 }
@@ -39,7 +57,7 @@ export function handleCallFrame(world: World, me: Person, frame: Record<string, 
   const { action } = frame
   const payload = fields(frame.payload)
   if (action === 'call_invite') return invite(world, me, payload)
-  const call = [...world.calls.values()].find(
+  const call = [...callsIn(world).values()].find(
     ({ signal }) =>
       signal.participants.includes(me.id) && (action === 'call_cancel' || signal.call_id === payload.call_id),
   )

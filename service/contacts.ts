@@ -1,13 +1,12 @@
 // The contact book: finding people, becoming friends, blocking, own names for others, invite codes.
 import { tell } from './realtime'
 import { Refusal, signedIn, text, texts } from './router'
-import { isFriend, maySee, personFor, relationship } from './views'
+import { contactRequestsIn, isFriend, maySee, relationship, requestFrom } from './relations'
+import { personFor } from './views'
 import { nextId, type Person, type World } from './world'
 
 function entryFor(world: World, person: Person, viewer: Person) {
-  const request = world.contactRequests.find(
-    ({ from, to }) => (from === person.id && to === viewer.id) || (from === viewer.id && to === person.id),
-  )
+  const request = requestFrom(world, person, viewer) ?? requestFrom(world, viewer, person)
   return {
     user: personFor(world, person, viewer),
     relationship: relationship(world, viewer, person),
@@ -22,9 +21,8 @@ function target(world: World, me: Person, id: unknown): Person {
 }
 
 function dropRequests(world: World, one: Person, other: Person) {
-  world.contactRequests = world.contactRequests.filter(
-    ({ from, to }) => !(from === one.id && to === other.id) && !(from === other.id && to === one.id),
-  )
+  for (const request of [requestFrom(world, one, other), requestFrom(world, other, one)])
+    if (request) contactRequestsIn(world).delete(request.id)
 }
 
 /** Friends see more of each other, so both must look at names and pictures again. */
@@ -80,18 +78,18 @@ export const contactRoutes = [
       return { status: 'mutual' }
     }
     const request = { id: nextId(world), from: me.id, to: person.id }
-    world.contactRequests.push(request)
+    contactRequestsIn(world).set(request.id, request)
     tell(world, person.id, 'contacts.request.incoming', { request_id: request.id })
     return { status: 'pending' }
   }),
   signedIn('GET /v1/users/contacts/requests/incoming', ({ world, me }) => ({
-    data: world.contactRequests
+    data: [...contactRequestsIn(world).values()]
       .filter(({ to }) => to === me.id)
       .map(({ id, from }) => ({ request: { id }, user: personFor(world, target(world, me, from), me) })),
   })),
   signedIn('POST /v1/users/contacts/requests/:id/respond', ({ world, me, params, body }) => {
-    const request = world.contactRequests.find(({ id, to }) => id === Number(params.id) && to === me.id)
-    if (!request) throw new Refusal(404, 'request_not_found')
+    const request = contactRequestsIn(world).get(Number(params.id))
+    if (request?.to !== me.id) throw new Refusal(404, 'request_not_found')
     const person = target(world, me, request.from)
     if (body.accept === true) befriend(world, me, person)
     else dropRequests(world, me, person)

@@ -2,7 +2,8 @@
 import { changed, ownConversation, postMessage, requireRight, right, systemMessage } from './chat'
 import { isOnline, tell } from './realtime'
 import { numbers, Refusal, signedIn, text, texts, type SignedCall } from './router'
-import { conversationFor, maySee, nameFor } from './views'
+import { maySee } from './relations'
+import { conversationFor, nameFor } from './views'
 import { addConversation, newMember, type Conversation, type Member, type Person, type World } from './world'
 
 const pinLimit = 5

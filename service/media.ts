@@ -2,7 +2,7 @@
 import { createHmac, randomUUID } from 'node:crypto'
 import { imageSize } from './imageSize'
 import { Answer, open, Refusal, signedIn, text } from './router'
-import type { World } from './world'
+import { records, type World } from './world'
 
 export interface Media {
   id: string
@@ -15,6 +15,8 @@ export interface Media {
   read(): Buffer
 }
 
+export const mediaIn = records(() => new Map<string, Media>())
+
 const key = 'only for playing on this machine'
 const signature = (id: string, expires: number) =>
   createHmac('sha256', key).update(`${id}:${expires}`).digest('base64url')
@@ -26,7 +28,7 @@ export const mediaAddress = (world: World, id: string, expires: number) =>
 const kindOf = (mimeType: string) => /^(image|video|audio)\//.exec(mimeType)?.[1] ?? 'file'
 
 function find(world: World, id: string): Media {
-  const media = world.media.get(id)
+  const media = mediaIn(world).get(id)
   if (!media) throw new Refusal(404, 'media_not_found')
   return media
 }
@@ -75,7 +77,7 @@ export const mediaRoutes = [
       ...size,
       read: () => bytes,
     }
-    world.media.set(media.id, media)
+    mediaIn(world).set(media.id, media)
     return {
       media_id: media.id,
       media_type: kindOf(mimeType),
@@ -103,6 +105,6 @@ export const mediaRoutes = [
   }),
   signedIn('DELETE /v1/media/file/:id', ({ world, params, me }) => {
     if (find(world, params.id).ownerId !== me.id) throw new Refusal(403, 'not_yours')
-    world.media.delete(params.id)
+    mediaIn(world).delete(params.id)
   }),
 ]

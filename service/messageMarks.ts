@@ -10,7 +10,7 @@ import {
   right,
   systemMessage,
 } from './chat'
-import { fileAnswer } from './media'
+import { fileAnswer, mediaIn } from './media'
 import { tell, tellMembers } from './realtime'
 import { Answer, Refusal, signedIn, text } from './router'
 import { isVisibleTo, messageFor, reactionsFor } from './views'
@@ -102,7 +102,7 @@ export const messageMarkRoutes = [
 
   signedIn('GET /v1/chat/conversations/:id/messages/:mid/media', (call) => {
     const { message } = ownMessage(call)
-    const media = call.world.media.get(message.attachments?.[0]?.mediaId ?? '')
+    const media = mediaIn(call.world).get(message.attachments?.[0]?.mediaId ?? '')
     if (!media) throw new Refusal(404, 'media_not_found')
     return fileAnswer(media, call.request.headers.range)
   }),

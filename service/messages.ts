@@ -13,20 +13,25 @@ import {
   type NewMessage,
 } from './chat'
 import { previewOf } from './linkPreviews'
+import { mediaIn } from './media'
 import { page, walk } from './pages'
 import { tell, tellMembers } from './realtime'
 import { fields, list, numbers, Refusal, signedIn, text, type SignedCall } from './router'
-import { switchFor } from './switches'
+import { switchesIn, switchFor } from './switches'
 import { isVisibleTo, messageFor } from './views'
 import {
   findMessage,
   indexFrom,
   nextId,
+  records,
   type Attachment,
   type Conversation,
   type Message,
   type World,
 } from './world'
+
+/** Messages by sender and client id: the second post of the same message finds the first. */
+const sentIn = records(() => new Map<string, Message>())
 
 const maxLength = 5000
 const kinds = ['text', 'image', 'video', 'voice', 'video_circle', 'file', 'sticker', 'post_share']
@@ -35,7 +40,7 @@ function readAttachments(world: World, value: unknown): Attachment[] | undefined
   const sent = list(value).map(fields)
   if (sent.length === 0) return undefined
   return sent.map((one) => {
-    const media = world.media.get(text(one.media_id))
+    const media = mediaIn(world).get(text(one.media_id))
     if (!media) throw new Refusal(400, 'media_not_found')
     return {
       id: nextId(world),
@@ -91,7 +96,7 @@ function readMessage(call: SignedCall<'id'>, conversation: Conversation): NewMes
 
 /** The sender hears of the message after the answer, as far as the echo switch does not say otherwise. */
 async function echo({ world, me, response }: SignedCall<'id'>, conversation: Conversation, message: Message) {
-  const { before = false, delay = 0, copies = 1 } = switchFor(world.switches.echo, me.id) ?? {}
+  const { before = false, delay = 0, copies = 1 } = switchFor(switchesIn(world).echo, me.id) ?? {}
   const send = () => {
     for (let copy = 0; copy < copies; copy += 1) tellOfMessage(world, conversation, message, me)
   }
@@ -140,11 +145,11 @@ export const messageRoutes = [
     const { conversation } = ownConversation(call)
     const clientId = text(body.client_message_id)
     const sentKey = `${me.id}:${conversation.id}:${clientId}`
-    const first = world.sent.get(sentKey)
+    const first = sentIn(world).get(sentKey)
     if (first) return messageFor(world, conversation, first, me)
     requireNoBlock(world, conversation)
     const message = addMessage(world, conversation, readMessage(call, conversation))
-    if (clientId !== '') world.sent.set(sentKey, message)
+    if (clientId !== '') sentIn(world).set(sentKey, message)
     for (const viewer of listeners(world, conversation))
       if (viewer !== me) tellOfMessage(world, conversation, message, viewer)
     await echo(call, conversation, message)

@@ -2,13 +2,17 @@
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import { signedIn, texts } from './router'
-import type { Conversation, Person, World } from './world'
+import { records, type Conversation, type Person, type World } from './world'
 
-export const isOnline = (world: World, personId: string) => (world.sockets.get(personId)?.size ?? 0) > 0
+/** Person id by ticket for the socket. */
+const ticketsIn = records(() => new Map<string, string>())
+export const socketsIn = records(() => new Map<string, Set<WebSocket>>())
+
+export const isOnline = (world: World, personId: string) => (socketsIn(world).get(personId)?.size ?? 0) > 0
 
 export function tell(world: World, personId: string, event: string, data: object = {}) {
   const frame = JSON.stringify({ event, data })
-  for (const socket of world.sockets.get(personId) ?? []) socket.send(frame)
+  for (const socket of socketsIn(world).get(personId) ?? []) socket.send(frame)
 }
 
 export function tellMembers(world: World, conversation: Conversation, event: string, data: object) {
@@ -25,9 +29,17 @@ function acquaintances(world: World, personId: string): Set<string> {
   return found
 }
 
+/** The person whose ticket this is; a ticket works once. */
+export function personOfTicket(world: World, query: URLSearchParams): Person | undefined {
+  const ticket = query.get('ws_ticket') ?? ''
+  const personId = ticketsIn(world).get(ticket)
+  ticketsIn(world).delete(ticket)
+  return personId === query.get('user_id') ? world.people.get(personId ?? '') : undefined
+}
+
 export function openSocket(world: World, person: Person, socket: WebSocket) {
-  const sockets = world.sockets.get(person.id) ?? new Set()
-  world.sockets.set(person.id, sockets.add(socket))
+  const sockets = socketsIn(world).get(person.id) ?? new Set()
+  socketsIn(world).set(person.id, sockets.add(socket))
   if (sockets.size === 1)
     for (const id of acquaintances(world, person.id))
       tell(world, id, 'chat.user.online', { user_id: person.id })
@@ -35,7 +47,7 @@ export function openSocket(world: World, person: Person, socket: WebSocket) {
   socket.on('close', () => {
     sockets.delete(socket)
     // After a reset the old sockets say nothing about who is here.
-    if (sockets.size > 0 || world.sockets.get(person.id) !== sockets) return
+    if (sockets.size > 0 || socketsIn(world).get(person.id) !== sockets) return
     person.lastSeenAt = Date.now()
     const data = { user_id: person.id, last_seen_at: new Date(person.lastSeenAt).toISOString() }
     for (const id of acquaintances(world, person.id)) tell(world, id, 'chat.user.offline', data)
@@ -45,7 +57,7 @@ export function openSocket(world: World, person: Person, socket: WebSocket) {
 export const realtimeRoutes = [
   signedIn('POST /v1/chat/ws-ticket', ({ world, me }) => {
     const ticket = randomUUID()
-    world.tickets.set(ticket, me.id)
+    ticketsIn(world).set(ticket, me.id)
     return { ticket }
   }),
   signedIn('POST /v1/chat/users/presence', ({ world, body }) => ({

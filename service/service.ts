@@ -10,15 +10,16 @@ import { conversationRoutes } from './conversations'
 import { mediaRoutes } from './media'
 import { messageMarkRoutes } from './messageMarks'
 import { messageRoutes } from './messages'
-import { openSocket, realtimeRoutes } from './realtime'
+import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
 import { sharedRoutes } from './shared'
-import { switchFor, switchRoutes, takeFault } from './switches'
+import { switchesIn, switchFor, takeFault } from './switches'
+import { testRoutes } from './testRoutes'
 import { personOfAccessToken, personOfRefreshToken } from './tokens'
 import { updateRoutes } from './updates'
 import { userRoutes } from './users'
-import { personByNickname, type Person, type World } from './world'
+import { personByNickname, type World } from './world'
 
 const routes = [
   ...authRoutes,
@@ -31,7 +32,7 @@ const routes = [
   ...mediaRoutes,
   ...realtimeRoutes,
   ...updateRoutes,
-  ...switchRoutes,
+  ...testRoutes,
 ]
 
 const socketPath = '/api/v1/chat/ws'
@@ -115,7 +116,7 @@ export function createService(print: (line: string) => void = () => {}) {
       me ?? personOfRefreshToken(world, text(body.refresh_token)) ?? personOfCookie(world, request)
 
     const forTests = path.startsWith('/test/')
-    if (!forTests && switchFor(world.switches.silent, asking?.id)) return request.socket.destroy()
+    if (!forTests && switchFor(switchesIn(world).silent, asking?.id)) return request.socket.destroy()
     const fault = forTests ? null : takeFault(world, method, path, asking?.id)
     if (fault) await wait(fault.delay)
     if (fault?.status) throw new Refusal(fault.status, fault.code)
@@ -135,14 +136,6 @@ export function createService(print: (line: string) => void = () => {}) {
     const result = await found.route.handle(call, me)
     if (fault?.lose) loseAnswer(request, response)
     else send(response, result)
-  }
-
-  /** The person whose ticket this is; a ticket works once. */
-  function personOfTicket(world: World, query: URLSearchParams): Person | undefined {
-    const ticket = query.get('ws_ticket') ?? ''
-    const personId = world.tickets.get(ticket)
-    world.tickets.delete(ticket)
-    return personId === query.get('user_id') ? world.people.get(personId ?? '') : undefined
   }
 
   return {
@@ -169,7 +162,7 @@ export function createService(print: (line: string) => void = () => {}) {
       stream.on('error', () => stream.destroy()) // gone before it was open
       const world = worldOf(request)
       const person = personOfTicket(world, url.searchParams)
-      if (switchFor(world.switches.silent, person?.id)) stream.destroy()
+      if (switchFor(switchesIn(world).silent, person?.id)) stream.destroy()
       else if (!person) stream.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
       else
         sockets.handleUpgrade(request, stream, head, (socket) => {

@@ -1,13 +1,7 @@
-// Lets tests, and people who try things out, make the network and the service misbehave: POST /api/test/...
-// Without `user` (a nickname) a switch holds for everybody in the same world. README.md lists them.
-import { Answer, open, Refusal, text, type Call } from './router'
-import { postMessage } from './chat'
-import { openDirect } from './conversations'
-import { addHeavyAccount } from './seed/heavy'
-import { createWorld } from './seed/createWorld'
-import { personByNickname, type World } from './world'
+// How the network and the service misbehave at the moment; testRoutes.ts lets others turn the switches.
+import { records, type World } from './world'
 
-export interface Fault {
+interface Fault {
   personId: string | null
   method: string
   path: RegExp
@@ -22,15 +16,6 @@ export interface Fault {
   lose: boolean
 }
 
-export interface Switches {
-  faults: Fault[]
-  /** Values per person id; `everybody` holds for those without one of their own. */
-  silent: Map<string, boolean>
-  accessSeconds: Map<string, number>
-  refusedBefore: Map<string, number>
-  echo: Map<string, Echo>
-}
-
 /** How senders hear of their own messages; without it once, right after the answer. */
 export interface Echo {
   before?: boolean
@@ -38,14 +23,23 @@ export interface Echo {
   copies?: number
 }
 
-const everybody = '*'
+/** Values per person id; `everybody` holds for those without one of their own. */
+export const switchesIn = records(() => ({
+  faults: [] as Fault[],
+  silent: new Map<string, boolean>(),
+  accessSeconds: new Map<string, number>(),
+  refusedBefore: new Map<string, number>(),
+  echo: new Map<string, Echo>(),
+}))
+
+export const everybody = '*'
 
 export const switchFor = <T>(values: Map<string, T>, personId: string | undefined): T | undefined =>
   values.get(personId ?? everybody) ?? values.get(everybody)
 
 /** The fault that this request runs into, if any; a fault that has met its last request is gone. */
 export function takeFault(world: World, method: string, path: string, personId?: string): Fault | null {
-  const { faults } = world.switches
+  const { faults } = switchesIn(world)
   const fault = faults.find(
     (one) =>
       (one.personId === null || one.personId === personId) &&
@@ -57,82 +51,3 @@ export function takeFault(world: World, method: string, path: string, personId?:
   if (fault.times <= 0) faults.splice(faults.indexOf(fault), 1)
   return fault
 }
-
-function named(world: World, nickname: unknown): string | null {
-  if (!text(nickname)) return null
-  const person = personByNickname(world, text(nickname))
-  if (!person) throw new Refusal(404, 'no_such_user')
-  return person.id
-}
-
-function closeSockets(world: World, who: string) {
-  for (const [personId, sockets] of world.sockets)
-    if (who === everybody || who === personId) for (const socket of sockets) socket.terminate()
-}
-
-/** Plays the caller's part in the sign-in by phone. */
-function playCall({ world, query, body }: Call) {
-  const id = text(body.check_id) || query.get('check_id')
-  const phone = text(body.phone)
-  const check = [...world.phoneChecks.values()].findLast((one) => one.id === id || one.phone === phone)
-  if (!check) throw new Refusal(404, 'check_not_found')
-  check.state = body.expired === true ? 'expired' : 'received'
-  const said = check.state === 'received' ? 'has called' : 'has called too late'
-  return new Answer(200, Buffer.from(`${check.phone} ${said}.`), { 'Content-Type': 'text/plain' })
-}
-
-export const switchRoutes = [
-  open('GET /test/call', playCall),
-  open('POST /test/call', (call) => void playCall(call)),
-  open('POST /test/fault', ({ world, body }) => {
-    world.switches.faults.push({
-      personId: named(world, body.user),
-      method: text(body.method).toUpperCase(),
-      path: new RegExp(text(body.path)),
-      times: Number(body.times ?? 1),
-      status: Number(body.status ?? 0),
-      code: text(body.code) || 'fault',
-      delay: Number(body.delay ?? 0),
-      lose: body.lose === true,
-    })
-  }),
-  open('POST /test/silent', ({ world, body }) => {
-    const who = named(world, body.user) ?? everybody
-    world.switches.silent.set(who, body.on !== false)
-    closeSockets(world, who)
-  }),
-  open('POST /test/close-sockets', ({ world, body }) => {
-    closeSockets(world, named(world, body.user) ?? everybody)
-  }),
-  open('POST /test/echo', ({ world, body }) => {
-    const { before, delay, copies } = body as Echo
-    world.switches.echo.set(named(world, body.user) ?? everybody, { before, delay, copies })
-  }),
-  open('POST /test/tokens', ({ world, body }) => {
-    const who = named(world, body.user) ?? everybody
-    if (body.seconds !== undefined) world.switches.accessSeconds.set(who, Number(body.seconds))
-    if (body.refuse === true) world.switches.refusedBefore.set(who, Date.now() / 1000)
-  }),
-  open('POST /test/write', ({ world, body }) => {
-    const sender = world.people.get(named(world, body.user) ?? '')
-    const reader = named(world, body.to)
-    if (!sender) throw new Refusal(400, 'user_required')
-    const conversation = reader
-      ? openDirect(world, sender, reader)
-      : world.conversations.get(Number(body.conversation_id))
-    if (!conversation?.members.has(sender.id)) throw new Refusal(404, 'no_such_chat')
-    const times = Number(body.times ?? 1)
-    const pause = (Number(body.seconds ?? 0) * 1000) / times
-    const write = (count: number) => {
-      const content = times > 1 ? `${text(body.body)} ${count}` : text(body.body)
-      postMessage(world, conversation, { senderId: sender.id, type: 'text', body: content })
-      if (count < times) setTimeout(write, pause, count + 1)
-    }
-    write(1)
-  }),
-  open('POST /test/heavy', ({ world }) => addHeavyAccount(world)),
-  open('POST /test/reset', ({ world }) => {
-    closeSockets(world, everybody)
-    Object.assign(world, createWorld(world.origin))
-  }),
-]

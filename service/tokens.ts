@@ -1,12 +1,15 @@
 // Access and refresh tokens, both shaped as a JWT. They are signed and carry all they say, so people stay signed in
 // when the server starts again; only the spent refresh tokens are remembered.
 import { createHmac, randomUUID } from 'node:crypto'
-import { switchFor } from './switches'
-import type { Person, World } from './world'
+import { switchesIn, switchFor } from './switches'
+import { records, type Person, type World } from './world'
 
 const key = 'only for playing on this machine'
 const accessSeconds = 15 * 60
 const refreshSeconds = 30 * 24 * 60 * 60
+
+/** Refresh tokens that were exchanged or given back; each works once. */
+const spentTokensIn = records(() => new Set<string>())
 
 interface Claims {
   sub: string
@@ -34,7 +37,7 @@ function read(token: string, use: Claims['use']): Claims | null {
 }
 
 export function issueTokens(world: World, person: Person) {
-  const seconds = switchFor(world.switches.accessSeconds, person.id) ?? accessSeconds
+  const seconds = switchFor(switchesIn(world).accessSeconds, person.id) ?? accessSeconds
   return {
     access_token: issue(person, 'access', seconds),
     refresh_token: issue(person, 'refresh', refreshSeconds),
@@ -43,20 +46,20 @@ export function issueTokens(world: World, person: Person) {
 
 export function personOfAccessToken(world: World, token: string): Person | null {
   const claims = read(token, 'access')
-  if (!claims || claims.iat < (switchFor(world.switches.refusedBefore, claims.sub) ?? 0)) return null
+  if (!claims || claims.iat < (switchFor(switchesIn(world).refusedBefore, claims.sub) ?? 0)) return null
   return world.people.get(claims.sub) ?? null
 }
 
 /** Who a refresh token belongs to, without using it up. */
 export function personOfRefreshToken(world: World, token: string): Person | null {
   const claims = read(token, 'refresh')
-  return claims && !world.spentTokens.has(claims.jti) ? (world.people.get(claims.sub) ?? null) : null
+  return claims && !spentTokensIn(world).has(claims.jti) ? (world.people.get(claims.sub) ?? null) : null
 }
 
 /** Uses a refresh token up: the second time it belongs to nobody. */
 export function spendRefreshToken(world: World, token: string): Person | null {
   const person = personOfRefreshToken(world, token)
   const claims = person && read(token, 'refresh')
-  if (claims) world.spentTokens.add(claims.jti)
+  if (claims) spentTokensIn(world).add(claims.jti)
   return person
 }

@@ -1,5 +1,7 @@
 // People, conversations and messages as one person sees them: this is what goes over the wire.
+import { mediaIn } from './media'
 import { isOnline } from './realtime'
+import { isFriend, maySee, relationship } from './relations'
 import {
   findMessage,
   type Attachment,
@@ -7,7 +9,6 @@ import {
   type Member,
   type Message,
   type Person,
-  type VisibilityField,
   type World,
 } from './world'
 
@@ -15,24 +16,6 @@ import {
 const hiddenName = 'Пользователь скрыт'
 
 const iso = (time: number) => new Date(time).toISOString()
-
-export const isFriend = (one: Person, other: Person) =>
-  one.contacts.has(other.id) && other.contacts.has(one.id)
-
-export function relationship(world: World, me: Person, other: Person) {
-  if (isFriend(me, other)) return 'mutual'
-  if (world.contactRequests.some(({ from, to }) => from === me.id && to === other.id))
-    return 'request_outgoing'
-  if (world.contactRequests.some(({ from, to }) => from === other.id && to === me.id))
-    return 'request_incoming'
-  if (me.contacts.has(other.id)) return 'added'
-  return other.contacts.has(me.id) ? 'incoming_added' : 'none'
-}
-
-export function maySee(field: VisibilityField, person: Person, viewer: Person): boolean {
-  const rule = person.visibility[field]
-  return person === viewer || rule === 'everyone' || (rule === 'friends' && isFriend(person, viewer))
-}
 
 export function nameFor(world: World, personId: string, viewer: Person): string {
   const person = world.people.get(personId)
@@ -63,7 +46,7 @@ export function personFor(world: World, person: Person, viewer: Person) {
 }
 
 function attachmentFor(world: World, attachment: Attachment) {
-  const media = world.media.get(attachment.mediaId)
+  const media = mediaIn(world).get(attachment.mediaId)
   return {
     id: attachment.id,
     media_id: attachment.mediaId,

@@ -1,7 +1,5 @@
-// Everything that the service remembers, in memory.
-import type { WebSocket } from 'ws'
-import type { Media } from './media'
-import type { Switches } from './switches'
+// What the service remembers, in memory: here the people and conversations that every area works with. Each area
+// describes its other records itself, and keeps them in the world with `records`.
 
 export type Visibility = 'everyone' | 'friends' | 'nobody'
 
@@ -45,19 +43,6 @@ export interface Person {
   blocked: Set<string>
   /** Own names for other people, by their id. */
   aliases: Map<string, string>
-}
-
-export interface PhoneCheck {
-  id: string
-  phone: string
-  state: 'calling' | 'received' | 'expired'
-  startedAt: number
-}
-
-export interface ContactRequest {
-  id: number
-  from: string
-  to: string
 }
 
 export interface Attachment {
@@ -108,21 +93,6 @@ export interface Reaction {
   at: number
 }
 
-export interface PhoneCall {
-  /** What both sides hear of it. */
-  signal: {
-    call_id: string
-    caller_id: string
-    callee_id: string
-    type: string
-    room_name: string
-    caller_name: string
-    participants: string[]
-  }
-  /** Ends the call when nobody answers. */
-  ringing: NodeJS.Timeout
-}
-
 /** What a conversation is to one of its members. */
 export interface Member {
   role: 'owner' | 'admin' | 'member'
@@ -156,22 +126,22 @@ export interface World {
   /** Scheme and host by which the browser reaches the service; the start of every address in an answer. */
   origin: string
   people: Map<string, Person>
-  contactRequests: ContactRequest[]
   conversations: Map<number, Conversation>
-  /** Messages by sender and client id: the second post of the same message finds the first. */
-  sent: Map<string, Message>
-  media: Map<string, Media>
   lastId: number
-  /** Refresh tokens that were exchanged or given back; each works once. */
-  spentTokens: Set<string>
-  phoneChecks: Map<string, PhoneCheck>
-  /** Challenge handed out, by session id or by the id of the person who adds a passkey. */
-  passkeyChallenges: Map<string, string>
-  /** Person id by ticket for the socket. */
-  tickets: Map<string, string>
-  sockets: Map<string, Set<WebSocket>>
-  calls: Map<string, PhoneCall>
-  switches: Switches
+  /** What the areas keep, each under its own key. */
+  records: Map<symbol, unknown>
+}
+
+/**
+ * Records of one area: `const packsIn = records(() => new Map<number, Pack>())`, then `packsIn(world).get(id)`.
+ * Each world starts with what `seed` answers when the area first looks; people and conversations are there by then.
+ */
+export function records<T>(seed: (world: World) => T): (world: World) => T {
+  const key = Symbol('records')
+  return (world) => {
+    if (!world.records.has(key)) world.records.set(key, seed(world))
+    return world.records.get(key) as T
+  }
 }
 
 export function newPerson(fields: Pick<Person, 'id' | 'nickname' | 'password' | 'phone'>): Person {

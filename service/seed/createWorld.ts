@@ -1,5 +1,6 @@
 // Builds the world that everybody starts in: the same people, chats and ids each time, with times counted back from now.
 import { previewOf } from '../linkPreviews'
+import { mediaIn } from '../media'
 import { seededPeople } from '../people'
 import { systemMessage } from '../chat'
 import {
@@ -31,7 +32,7 @@ function person(world: World, nickname: string): Person {
 }
 
 function attach(world: World, name: string, type: string): Attachment {
-  const media = world.media.get(name)
+  const media = mediaIn(world).get(name)
   if (!media) throw new Error(`No seeded file is called ${name}`)
   return {
     id: nextId(world),
@@ -140,25 +141,11 @@ export function createWorld(origin: string, now = Date.now()): World {
   const world: World = {
     origin,
     people: new Map(),
-    contactRequests: [],
     conversations: new Map(),
-    sent: new Map(),
-    media: new Map(seededMedia.map((media) => [media.id, media])),
     lastId: 0,
-    spentTokens: new Set(),
-    phoneChecks: new Map(),
-    passkeyChallenges: new Map(),
-    tickets: new Map(),
-    sockets: new Map(),
-    calls: new Map(),
-    switches: {
-      faults: [],
-      silent: new Map(),
-      accessSeconds: new Map(),
-      refusedBefore: new Map(),
-      echo: new Map(),
-    },
+    records: new Map(),
   }
+  for (const media of seededMedia) mediaIn(world).set(media.id, media)
   for (const seed of seededPeople)
     world.people.set(seed.id, {
       ...newPerson(seed),
@@ -176,7 +163,6 @@ export function createWorld(origin: string, now = Date.now()): World {
         for (const other of members.keys()) world.people.get(id)?.contacts.add(other)
   for (const { id, contacts } of world.people.values()) contacts.delete(id)
   const id = (nickname: string) => person(world, nickname).id
-  world.contactRequests.push({ id: nextId(world), from: id('yanka'), to: id('anna') })
   person(world, 'maxim').aliases.set(id('tamara'), 'Бабушка')
 
   // New ids start at the clock: a browser that remembers an earlier run never meets two messages with one id.

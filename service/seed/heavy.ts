@@ -1,4 +1,5 @@
 // One account with 500 chats and 60,000 messages, to measure the client with. Built only when asked for.
+import { mediaIn } from '../media'
 import {
   addConversation,
   newMember,
@@ -64,7 +65,7 @@ function fill(world: World, chat: Conversation, count: number, lastAt: number) {
       message.reactions = new Map([[pick(['heart', 'fire', 'thumbs-up'], index), [members[0]!]]])
     if (mixed % 61 === 0) {
       const name = `photo-${pick(['lake', 'forest', 'city', 'cat', 'pie'], index)}`
-      const { fileName, width, height } = world.media.get(name)!
+      const { fileName, width, height } = mediaIn(world).get(name)!
       message.type = 'image'
       message.attachments = [{ id: message.id, mediaId: name, type: 'image', fileName, width, height }]
     }
@@ -85,7 +86,7 @@ export function addHeavyAccount(world: World, now = Date.now()) {
   })
   const { lastId } = world
   world.lastId = firstId
-  const faces = [...world.media.keys()].filter((id) => id.startsWith('picture-'))
+  const faces = [...mediaIn(world).keys()].filter((id) => id.startsWith('picture-'))
 
   for (let index = 0; index < chats; index += 1) {
     const peer = newPerson({ id: `u-heavy-${index}`, nickname: `peer_${index}`, password: '', phone: '' })
