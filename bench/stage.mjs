@@ -125,7 +125,7 @@ export async function openStage(runs) {
     await stage.visit('/')
     await stage.ask('POST', '/test/heavy', {})
     const press = (name) => page.getByRole('button', { name, exact: true }).click()
-    await press('Sign in with password')
+    await press('Sign in with a password')
     await page.getByLabel('Nickname').fill('heavy')
     await page.getByLabel('Password', { exact: true }).fill('heavy123')
     await press('Sign in')

@@ -133,7 +133,7 @@ export const authRoutes = [
     const id = String(randomInt(1e9, 1e10))
     const startedAt = Date.now()
     phoneChecksIn(world).set(id, { id, phone, state: 'calling', startedAt })
-    print(`${phone} waits for a call. To play it, open ${world.origin}/api/test/call?check_id=${id}`)
+    print(`${phone} is waiting for a call. To simulate it, open ${world.origin}/api/test/call?check_id=${id}`)
     return {
       check_id: id,
       call_phone_pretty: numberToCall,

@@ -18,7 +18,7 @@ class Device {
 
   async letsIn(nickname: string, password: string) {
     await this.page.goto(`${address}/login`)
-    await this.page.getByRole('button', { name: 'Sign in with password' }).click()
+    await this.page.getByRole('button', { name: 'Sign in with a password' }).click()
     await this.page.getByLabel('Nickname').fill(nickname)
     await this.page.getByLabel('Password', { exact: true }).fill(password)
     const connected = this.page.waitForEvent('websocket')

@@ -34,7 +34,7 @@ class Guest {
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)
 
   async registers(nickname: string, password: string) {
-    await this.presses('Sign in with password')
+    await this.presses('Sign in with a password')
     await this.presses('Sign up')
     await this.sees('Choose a nickname and a password')
     const lookup = this.page.waitForResponse(/nickname-available/) // meanwhile the button rests
@@ -175,7 +175,7 @@ it('shows the next person an empty set-up', async () => {
 
 it('signs in with a wrong and then the right password, and shows the page that was wanted', async () => {
   const anna = await Guest.arrives('/contacts?tab=new')
-  await anna.presses('Sign in with password')
+  await anna.presses('Sign in with a password')
   await anna.givesPassword('anna', 'anna321')
   await anna.sees("Oops, anna, I can't let you in")
   expect([await anna.finds('Nickname'), await anna.finds('Password')]).toEqual(['anna', 'anna321'])
@@ -185,7 +185,7 @@ it('signs in with a wrong and then the right password, and shows the page that w
 
 it('asks once, however often the button is pressed on a slow connection', async () => {
   const anna = await Guest.arrives()
-  await anna.presses('Sign in with password')
+  await anna.presses('Sign in with a password')
   await anna.switches('fault', { path: 'auth/login', delay: 1500 })
   const requests = await anna.counts('/auth/login', async () => {
     await anna.writes('Nickname', 'anna')

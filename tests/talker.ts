@@ -31,7 +31,7 @@ export class Talker {
     context.setDefaultTimeout(10_000)
     const talker = new this(nickname, await context.newPage())
     await talker.page.goto(`${address}/login`)
-    await talker.presses('Sign in with password')
+    await talker.presses('Sign in with a password')
     await talker.page.getByLabel('Nickname').fill(nickname)
     await talker.page.getByLabel('Password', { exact: true }).fill(passwords[nickname])
     await talker.presses('Sign in')

@@ -13,7 +13,7 @@ export const authEn: AuthTranslation = {
       register: 'Sign up',
       views: {
         password: {
-          title: 'Sign in with password',
+          title: 'Sign in with a password',
           subtitle: 'Enter your nickname and password',
         },
         passkey: {
@@ -33,7 +33,7 @@ export const authEn: AuthTranslation = {
         password: {
           title: 'Nickname and password',
           desc: 'If you have already set a password',
-          action: 'Sign in with password',
+          action: 'Sign in with a password',
         },
         passkey: {
           title: 'Passkey',
@@ -124,7 +124,7 @@ export const authEn: AuthTranslation = {
     },
     footer: {
       rules: 'Rules',
-      privacy: 'Privacy',
+      privacy: 'Privacy policy',
       about: 'About',
     },
     register: {
@@ -145,7 +145,7 @@ export const authEn: AuthTranslation = {
       phoneLabel: 'Phone number',
       phonePlaceholder: 'Your number',
       submit: 'Continue',
-      orLogin: 'or sign in with password',
+      orLogin: 'or sign in with a password',
       back: '← Back',
       errors: {
         invalidFormat: "Check the number, it doesn't look right",
@@ -213,7 +213,7 @@ export const authEn: AuthTranslation = {
       stepProfileTitle: 'Add a photo and your name',
       stepProfileDesc: 'So your friends can recognize you',
       stepEmailTitle: 'Your email',
-      stepEmailDesc: "For password recovery and important notifications. It's optional, you can add it later",
+      stepEmailDesc: 'For password recovery and important notifications. This step is optional',
       stepPrivacyTitle: 'Who can see you',
       stepPrivacyDesc: 'Basic privacy settings. You can change them at any time',
       stepPrivacyFooter: 'You can change all of this later in Settings → Privacy and access.',

@@ -24,11 +24,11 @@ export const legalEn: Translation<typeof legalRu> = {
         title: '3. What may not be posted',
         items: [
           'Threats and calls to violence',
-          'Hatred towards people for their origin, faith, gender or other traits',
-          'Pornography and any sexual content involving children',
+          'Hatred towards people because of their origin, faith, gender or other traits',
+          'Pornography, and sexual content of any kind involving children',
           'Fraud, malware and links to either',
-          'Advertising of drugs, weapons and other illegal goods',
-          "Anything that breaks the law or somebody's copyright",
+          'Advertising for drugs, weapons or other illegal goods',
+          "Anything that breaks the law or infringes somebody's copyright",
         ],
       },
       s4: {
@@ -41,7 +41,7 @@ export const legalEn: Translation<typeof legalRu> = {
       },
       s6: {
         title: '6. Account',
-        text: 'One person may have one account. It may not be transferred or sold. You can delete your account in Settings → Account → Delete account.',
+        text: 'Each person may have only one account. Accounts may not be transferred or sold. You can delete your account in Settings → Account → Delete account.',
       },
       s7: {
         title: '7. Changes to the rules',
@@ -49,7 +49,7 @@ export const legalEn: Translation<typeof legalRu> = {
       },
     },
     privacy: {
-      title: 'Privacy',
+      title: 'Privacy policy',
       updated: 'Last updated: 23 December 2026',
       s1: {
         title: '1. Who processes your data',
@@ -61,8 +61,8 @@ export const legalEn: Translation<typeof legalRu> = {
           'Your phone number, if you sign in by call or have linked a number.',
           'Your profile: nickname, name, photo, cover, email and privacy settings.',
           'Sign-in data: your password, or the public part of your passkey and the name of the device it was created on. Your face, fingerprint and PIN never leave the device.',
-          'Everything you send to chats and channels: texts, photos, videos, voice messages, files and reactions.',
-          'Your posts, stories, comments, votes in post polls and views.',
+          'Everything you send to chats and channels: text, photos, videos, voice messages, files and reactions.',
+          'Your posts, stories and comments, your votes in polls on posts, and what you have viewed.',
           'Your contact list in the app and, if you search for people you know, the phone numbers in your address book.',
           'Your call history: who you talked to, when and for how long.',
           'Your Steam profile, games and items, if you have linked Steam.',
@@ -74,7 +74,7 @@ export const legalEn: Translation<typeof legalRu> = {
         items: [
           'To let you into your account and keep others out.',
           'To deliver messages, calls and notifications.',
-          'To have your chats on all your devices.',
+          'To keep your chats available on all your devices.',
           'To help you and people you know find each other.',
           'To show your profile, posts and stories to the people you allow.',
           'To look into reports and answer your messages.',
@@ -86,7 +86,7 @@ export const legalEn: Translation<typeof legalRu> = {
         items: [
           'Camera: to take photos, videos and stories, make video calls and scan QR codes.',
           'Microphone: to record voice messages and videos, and to talk in calls and voice channels.',
-          'Contacts: to find people you know by the numbers in your address book.',
+          'to find people you know, using the numbers in your address book',
           'Photos and files: to send them and save the ones you receive.',
           'Notifications: to show new messages and the current call.',
         ],
@@ -109,10 +109,10 @@ export const legalEn: Translation<typeof legalRu> = {
         title: '7. Who receives the data',
         text: "Besides the service's own servers, some of the data reaches:",
         items: [
-          'Other users: what you send them, publish and show in your profile.',
-          'The notification services of Android and iOS: they bring notifications to your device.',
+          'Other users: what you send them, publish and show on your profile.',
+          'they deliver notifications to your device',
           'Steam, if you have linked it: the service requests your profile, games and items there.',
-          "Other websites: pictures and icons of links load from them, and when the connection fails the app uses them to check internet access. They see your device's IP address.",
+          "Other websites: link previews load pictures and icons from them, and when the connection fails the app contacts them to check internet access. They see your device's IP address.",
         ],
       },
       s8: {
@@ -130,7 +130,7 @@ export const legalEn: Translation<typeof legalRu> = {
           'See and change the data in your profile.',
           'Decide who sees your profile, name and number, and who can message and call you.',
           'Delete your messages, posts, comments and stories.',
-          'Withdraw permissions in your device settings and unlink Steam.',
+          'Revoke permissions in your device settings',
           'Find out what data is stored about you, have it corrected or withdraw your consent: write to {email}.',
         ],
       },
@@ -144,7 +144,7 @@ export const legalEn: Translation<typeof legalRu> = {
       },
       s12: {
         title: '12. Changes to this policy',
-        text: 'This policy may change. The current revision is published in the app and at parlivo.example, with its date at the top of the page.',
+        text: 'The current version is published',
       },
     },
     about: {
@@ -160,7 +160,7 @@ export const legalEn: Translation<typeof legalRu> = {
           'Make audio and video calls',
           'Join communities with text and voice channels',
           'Share posts and 24-hour stories',
-          'Show your Steam games in your profile and choose who sees it',
+          'Show your Steam games on your profile and choose who sees it',
         ],
       },
       s3: {

@@ -99,7 +99,7 @@ export const postsEn: Translation<typeof postsRu> = {
       updateVisibility: 'Who can see this post',
     },
     errors: {
-      loadFailed: 'Failed to load the post',
+      loadFailed: 'Could not load the post',
       commentFailed: 'Could not send the comment',
     },
     time: {

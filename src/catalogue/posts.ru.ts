@@ -23,7 +23,7 @@ export const postsRu = {
       pollSettings: 'Настройки опроса',
       pollHideResults: 'Скрыть результаты до даты',
       pollAnonymous: 'Анонимное голосование',
-      send: 'Опубликовать',
+      send: 'Отправить',
       sendBusy: 'Публикуем…',
       editing: 'Редактирование поста',
       cancelEdit: 'Отмена',
