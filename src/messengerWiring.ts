@@ -1,4 +1,5 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
+import { keepUnsentBeyondPage } from './conversation/leavingPage'
 import { fillShell } from './core/shell/shellParts'
 import { provideThumbnailFiles } from './data/signedMedia'
 import { useConversationsStore } from './messages/conversationsStore'
@@ -13,6 +14,8 @@ provideThumbnailFiles(async (mediaId) => {
   if (!kept) void ensureMediaCached(mediaId) // for the next time
   return kept?.url ?? null
 })
+
+keepUnsentBeyondPage()
 
 fillShell({
   player: voicePlaybackStore,

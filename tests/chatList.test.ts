@@ -78,7 +78,7 @@ it('mutes a chat by a swipe that goes far enough, and opens it by a tap only', a
   await anna.opens('Тамара')
 })
 
-it('keeps search and filter under an open chat, after which Back leaves the list at once', async () => {
+it('keeps search and filter under an open chat, after which Back closes the search, then leaves', async () => {
   const anna = await Person.signsIn('anna', newWorld())
   await anna.presses('Contacts')
   await anna.presses('Chats')
@@ -91,6 +91,8 @@ it('keeps search and filter under an open chat, after which Back leaves the list
   expect([await anna.searchesFor(), (await anna.chats()).length]).toEqual(['ca', 1])
   await anna.searches('nobody')
   await anna.sees('Nothing found')
+  await anna.goesBack()
+  await anna.sees('Ben Carter')
   await anna.goesBack()
   await anna.isAt('/contacts')
 })

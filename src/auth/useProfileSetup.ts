@@ -18,11 +18,13 @@ export interface PrivacyValues {
   call: Visibility
 }
 
-type SetupError = Extract<TextKey, `auth.setup.errors.${string}`>
+type SetupError = Extract<TextKey, `auth.setup.errors.${string}`> | 'messenger.conversation.composer.tooLong'
 
 function nicknameFault(nickname: string): SetupError | null {
   if (!nickname) return null
   if (!/^[\w-]+$/.test(nickname)) return 'auth.setup.errors.nicknameInvalid'
+  // The account may bring one that this field would not take.
+  if (nickname.length > NICKNAME_MAX) return 'messenger.conversation.composer.tooLong'
   return nickname.length < NICKNAME_MIN ? 'auth.setup.errors.nicknameShort' : null
 }
 
@@ -62,6 +64,7 @@ export function useProfileSetup() {
     if (!me) return
     profile.hasPhone = Boolean(me.phone?.trim())
     profile.nickname ||= me.nickname?.trim() ?? ''
+    checkNickname()
     profile.firstName ||= me.first_name?.trim() ?? ''
     profile.lastName ||= me.last_name?.trim() ?? ''
     profile.avatarId ||= me.avatar_media_id ?? ''

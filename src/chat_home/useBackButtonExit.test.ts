@@ -1,5 +1,6 @@
 import { effectScope, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useHistoryBackClose } from '@/core/overlayBack'
 import { exitApp } from '@/core/platform/lifecycle'
 import { useBackButtonExit } from './useBackButtonExit'
 
@@ -12,25 +13,19 @@ vi.mock('@/core/platform/lifecycle', () => ({
   exitApp: vi.fn(async () => {}),
 }))
 
-let open: string[]
 let back: ReturnType<typeof vi.spyOn>
 beforeEach(() => {
   vi.useFakeTimers()
   vi.mocked(exitApp).mockClear()
   history.replaceState({ position: 0 }, '')
   back = vi.spyOn(history, 'back').mockReturnValue()
-  open = []
 })
 afterEach(() => vi.useRealTimers())
 
-const start = (isActive = ref(true)) =>
-  effectScope().run(() => useBackButtonExit(isActive, () => open.pop() !== undefined))!.showExitHint
+const start = (isActive = ref(true)) => effectScope().run(() => useBackButtonExit(isActive))!.showExitHint
 
-it('closes what is open, and leaves the app at the second press within two seconds', () => {
+it('leaves the app at the second press within two seconds', () => {
   const hint = start()
-  open = ['search']
-  phone.press()
-  expect([open, hint.value]).toEqual([[], false])
   phone.press()
   vi.advanceTimersByTime(2000)
   phone.press()
@@ -39,6 +34,15 @@ it('closes what is open, and leaves the app at the second press within two secon
   phone.press()
   expect([hint.value, vi.mocked(exitApp).mock.calls.length]).toEqual([false, 1])
   expect(back).not.toHaveBeenCalled()
+})
+
+it('closes what is open first', () => {
+  const hint = start()
+  const overlay = effectScope()
+  overlay.run(() => useHistoryBackClose(ref(true), () => {}))
+  phone.press()
+  expect([back.mock.calls.length, hint.value]).toEqual([1, false])
+  overlay.stop()
 })
 
 it('goes back where there is something to go back to, and leaves other pages alone', async () => {

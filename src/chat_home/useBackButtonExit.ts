@@ -11,8 +11,7 @@ const hintMs = 2000
 /** The router counts its entries. */
 const isFirstPage = (): boolean => !(Number(history.state?.position) > 0)
 
-/** `closeTopmost` closes what the page itself has opened last and answers whether there was anything. */
-export function useBackButtonExit(isActive: Readonly<Ref<boolean>>, closeTopmost: () => boolean) {
+export function useBackButtonExit(isActive: Readonly<Ref<boolean>>) {
   const showExitHint = ref(false)
   const keyboardShown = useKeyboardVisible()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -25,7 +24,6 @@ export function useBackButtonExit(isActive: Readonly<Ref<boolean>>, closeTopmost
 
   useAndroidBackButton(isActive, () => {
     if (keyboardShown.value) return hideKeyboard()
-    if (closeTopmost()) return
     if (hasOpenOverlays() || !isFirstPage()) return history.back()
     const isSecondPress = showExitHint.value
     hideHint()

@@ -62,8 +62,8 @@ it('sends the trimmed text, and nothing but blanks only with messages to forward
   composer.setForwardMessages(3, [30])
   press()
   expect(emitted).toEqual([
-    ['send', 'hello'],
-    ['send', ''],
+    ['send', 'hello', undefined],
+    ['send', '', undefined],
   ])
   expect(composer.getDraft(conversationId)).toBe('')
 })
@@ -78,7 +78,7 @@ it('keeps the draft while a message is edited, and both while the composer is aw
   expect(field().value).toBe('after')
   press()
   await nextTick()
-  expect(emitted).toEqual([['edit', 5, 'after']])
+  expect(emitted).toEqual([['edit', 5, 'after', null]])
   expect(field().value).toBe('draft')
 })
 

@@ -4,6 +4,7 @@ import { getInitials } from '@/core/avatar'
 import { t, translator } from '@/core/i18n'
 import { formatLastSeen } from '@/core/lastSeen'
 import { currentUser } from '@/core/session/useAuth'
+import { chatName } from '@/data/chatName'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { hiddenUserNameMarker, isHiddenUserName } from '@/data/specialUsers'
 import { usePresenceStore } from '@/data/stores/presence'
@@ -34,17 +35,17 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
   const typing = useTypingStore()
 
   const isDirect = computed(() => conversation()?.type === 'direct')
-  const isHiddenUser = computed(() => isHiddenUserName(conversation()?.name))
+  const name = computed(() => {
+    const shown = conversation()
+    return shown ? chatName(shown) : hiddenUserNameMarker
+  })
+  const isHiddenUser = computed(() => isHiddenUserName(name.value))
   /** Of whom the viewer may know when they were here */
   const visiblePeerId = computed(() =>
     isDirect.value && !isHiddenUser.value ? (conversation()?.peerUserId ?? null) : null,
   )
 
-  const title = computed(() =>
-    isThread()
-      ? t('messenger.communities.announcement.comments')
-      : conversation()?.name.trim() || hiddenUserNameMarker,
-  )
+  const title = computed(() => (isThread() ? t('messenger.communities.announcement.comments') : name.value))
 
   const showOnline = computed(
     () => visiblePeerId.value !== null && presence.isUserOnline(visiblePeerId.value),

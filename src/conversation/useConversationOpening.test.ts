@@ -10,7 +10,7 @@ import { useConversationOpening } from './useConversationOpening'
 /** What the service and the panel were asked for */
 let log: string[]
 /** Loading takes until this is called. */
-let loaded: () => void
+let loaded: (isLoaded?: boolean) => void
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 beforeEach(() => {
@@ -19,7 +19,7 @@ beforeEach(() => {
   const messages = useMessagesStore()
   vi.spyOn(messages, 'loadThread').mockImplementation((id, viewer, options) => {
     log.push(`load ${id} for ${viewer}${options?.forceSync ? ' anew' : ''}`)
-    return new Promise((resolve) => (loaded = resolve))
+    return new Promise((resolve) => (loaded = (isLoaded = true) => resolve(isLoaded)))
   })
   vi.spyOn(messages, 'markConversationRead').mockImplementation(async (id) => void log.push(`read ${id}`))
   vi.spyOn(messengerRealtime, 'subscribeConversation').mockImplementation(
@@ -77,4 +77,11 @@ it('waits for the local database after a reload', async () => {
   runtime.isReady = true
   await settle()
   expect(log).toEqual(['load 5 for anna'])
+})
+
+it('marks nothing read that did not come', async () => {
+  open(5)
+  loaded(false)
+  await settle()
+  expect(log).not.toContain('read 5')
 })

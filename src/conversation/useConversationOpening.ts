@@ -30,12 +30,13 @@ export function useConversationOpening(
     setActiveNotificationConversation(conversationId)
     typing.clearConversation(conversationId)
     const forceSync = consumeOpenedFromPush(conversationId)
-    await messages.loadThread(conversationId, viewerId, { forceSync })
+    const isLoaded = await messages.loadThread(conversationId, viewerId, { forceSync })
     await painted()
     // The reader may have left: the subscription would outlive the panel, and be renewed at every reconnect.
     if (!isOpen) return
     messengerRealtime.subscribeConversation(conversationId)
-    const marked = messages.markConversationRead(conversationId)
+    // Messages that did not come were not read.
+    const marked = isLoaded && messages.markConversationRead(conversationId)
     void refreshPeer()
     await marked
     await nextTick()

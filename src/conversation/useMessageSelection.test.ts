@@ -35,26 +35,12 @@ it.each([
   let selected = ''
   vi.spyOn(document.getSelection()!, 'toString').mockImplementation(() => selected)
   for (selected of selections) document.dispatchEvent(new Event('selectionchange'))
-  quoteSelectedText()
+  await quoteSelectedText()
   expect([composer.getReplyTo(conversationId), composer.getReplyQuote(conversationId)]).toEqual([
     message,
     quote,
   ])
   expect(isSelectingText.value).toBe(false)
-})
-
-it('ends with Escape, unless a dialog is asked to close by it', async () => {
-  const { toggleSelect, hasSelection } = await open()
-  showMessages({}).forEach(toggleSelect)
-  const dialog = document.body.appendChild(document.createElement('div'))
-  dialog.role = 'alertdialog'
-  const press = (target: HTMLElement) =>
-    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-  press(dialog)
-  expect(hasSelection.value).toBe(true)
-  dialog.remove()
-  press(document.body)
-  expect(hasSelection.value).toBe(false)
 })
 
 it('counts no message that was deleted meanwhile, and forwards only what was sent', async () => {

@@ -1,5 +1,5 @@
 // Choosing messages, and choosing text inside one. While either is under way, its bar stands in for the composer.
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
 import { t } from '@/core/i18n'
 import { useHistoryBackClose } from '@/core/overlayBack'
@@ -26,15 +26,6 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
   const clearSelection = (): void => void (selectedIds.value = new Set())
   useHistoryBackClose(hasSelection, clearSelection)
   useHistoryBackClose(isSelectingText, endTextSelection)
-
-  /** A dialog about what is chosen answers Escape itself. */
-  function onKey({ key, target }: KeyboardEvent): void {
-    if (key !== 'Escape' || (target instanceof Element && target.closest('[role$="dialog"]'))) return
-    endTextSelection()
-    clearSelection()
-  }
-  addEventListener('keydown', onKey)
-  onScopeDispose(() => removeEventListener('keydown', onKey))
 
   // A message that somebody deletes meanwhile must not go on being counted.
   watch(
@@ -113,10 +104,11 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
     if (!(await copyText(taken.text))) showNotice(t('messenger.accountSettings.copyFailed'))
   }
 
-  function quoteSelectedText(): void {
+  async function quoteSelectedText(): Promise<void> {
     const taken = takeText()
     if (!taken) return
     triggerHaptic('medium')
+    await nextTick() // the composer is back, and takes the focus for an answer
     composer.setReplyTo(conversationId, taken.message, taken.text)
   }
 

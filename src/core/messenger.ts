@@ -12,8 +12,8 @@ export interface Messenger {
    * the messenger is running.
    */
   prepareThread: (conversationId: number) => Promise<boolean>
-  /** Brings the chat's messages up to date with the server. */
-  loadThread: (conversationId: number) => Promise<void>
+  /** Brings the chat's messages up to date with the server. Answers whether that worked. */
+  loadThread: (conversationId: number) => Promise<boolean>
   markRead: (conversationId: number) => Promise<void>
 }
 

@@ -66,6 +66,26 @@ it('closes one overlay with each Back, the upper one first, and leaves the page 
   expect(guard).not.toHaveBeenCalled()
 })
 
+it('closes one overlay with each Escape, unless somebody else has a use for it', async () => {
+  const press = () => {
+    const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true })
+    return document.body.dispatchEvent(key)
+  }
+  menu.value = true
+  await settled()
+  sheet.value = true
+  await settled()
+  document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true })
+  press()
+  expect(look()).toMatchObject({ menu: true, sheet: true })
+  press()
+  await settled()
+  expect(look()).toMatchObject({ menu: true, sheet: false })
+  press()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', menu: false })
+})
+
 it('closes the menu and goes to a page in one tap, and Back returns at once', async () => {
   menu.value = true
   await settled()

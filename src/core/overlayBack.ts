@@ -64,7 +64,7 @@ function onStep(samePage: boolean): void {
   settleHistory()
 }
 
-/** Lets Back close the calling overlay, each time that `open` turns true, by calling `close`. */
+/** Lets Back close the calling overlay, as often as `open` is true, by calling `close`. */
 export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => void): void {
   const overlay: Overlay = { close }
 
@@ -75,11 +75,15 @@ export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => v
     void nextTick(settleHistory)
   }
 
-  watch(open, (isOpen) => {
-    if (!isOpen) return leave()
-    overlays.push(overlay)
-    void nextTick(settleHistory)
-  })
+  watch(
+    open,
+    (isOpen) => {
+      if (!isOpen) return leave()
+      overlays.push(overlay)
+      void nextTick(settleHistory)
+    },
+    { immediate: true },
+  )
   onScopeDispose(leave)
 }
 
@@ -90,6 +94,11 @@ export async function overlayStepsTaken(): Promise<void> {
   await pendingStep?.arrived
 }
 
+/** Escape does what Back does. Whoever takes the key for something of their own prevents its default. */
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) overlays.at(-1)?.close()
+}
+
 export const hasOpenOverlays = (): boolean => overlays.length > 0
 
 /**
@@ -97,6 +106,7 @@ export const hasOpenOverlays = (): boolean => overlays.length > 0
  * takes up its history with the first navigation.
  */
 export function keepOverlayStepsFrom(router: Router): void {
+  addEventListener('keydown', onKey)
   const { history } = router.options
   const listen = history.listen.bind(history)
   history.listen = (callback) =>

@@ -66,7 +66,7 @@ const messenger = {
   dispose: async () => {},
   deleteDatabase: async () => {},
   prepareThread: vi.fn(async () => true),
-  loadThread: vi.fn(async () => {}),
+  loadThread: vi.fn(async () => true),
   markRead: vi.fn(async () => {}),
 }
 provideMessenger(async () => messenger)

@@ -71,8 +71,7 @@ export async function openConversationFromPush(conversationId: string): Promise<
   await router.isReady()
   if (isRunning && isOnScreen(conversationId)) {
     openedFromPush.delete(id)
-    await messenger?.loadThread(id)
-    await messenger?.markRead(id)
+    if (await messenger?.loadThread(id)) await messenger?.markRead(id)
     return
   }
   await router.push({ name: 'messenger-conversation', params: { conversationId } })

@@ -28,6 +28,17 @@ export class ChatApiError extends Error {
 export const isRefusal = (error: unknown): boolean =>
   error instanceof ChatApiError && error.status < 500 && ![408, 429].includes(error.status)
 
+/** What was asked for does not exist, or not for this user. */
+export const isGone = (error: unknown): boolean => {
+  const status =
+    error instanceof ChatApiError
+      ? error.status
+      : error instanceof RequestError
+        ? error.response?.status
+        : undefined
+  return status === 403 || status === 404
+}
+
 export interface ChatRequestOptions {
   method?: string
   /** Empty values are left out. */

@@ -1,4 +1,5 @@
 // One conversation as the service sends it becomes the record that the lists keep; and how the lists are ordered.
+import { chatName } from './chatName'
 import { isHiddenUserName } from './specialUsers'
 import { parseTimestampMs } from './timestamps'
 import type {
@@ -156,6 +157,15 @@ export const lastMessageFields = (summary: LastMessageSummary | null) => ({
   lastMessageIsReply: summary?.isReply ?? false,
 })
 
+/** The record as a row shows it when this is its last message. */
+export const withLastMessage = (conversation: Conversation, message: Message): Conversation => ({
+  ...conversation,
+  ...lastMessageFields(lastMessageSummaryFromMessage(message)),
+  lastMessageAt: message.createdAt,
+  lastMessageType: message.type,
+  lastReaction: null,
+})
+
 const withoutPinOrder = 999
 const pinPosition = ({ isPinned, pinOrder }: Conversation): number =>
   isPinned ? (pinOrder ?? withoutPinOrder) : Infinity
@@ -190,5 +200,5 @@ export function filterConversationsByQuery(
 ): Conversation[] {
   const wanted = query.trim().toLowerCase()
   const shown = filterConversationsByTab(conversations, tab)
-  return wanted ? shown.filter(({ name }) => name.toLowerCase().includes(wanted)) : shown
+  return wanted ? shown.filter((one) => chatName(one).toLowerCase().includes(wanted)) : shown
 }

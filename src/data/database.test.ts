@@ -104,19 +104,16 @@ it('has a database for a user who comes back while it was still being opened for
   expect(await remembered()).toEqual(['again'])
 })
 
-it('goes on without a cache while a phone takes too long, and waits for the same attempt again', async () => {
+it('goes on without a cache while a phone takes too long, and has it once it is there', async () => {
   vi.useFakeTimers()
   const goOn = hang('anna')
   const start = initDatabase('anna')
   await vi.advanceTimersByTimeAsync(15_000)
   await start
-  const cached = hasCache()
-  await vi.advanceTimersByTimeAsync(15_000)
-  expect(await cached).toBe(false)
+  expect(await hasCache()).toBe(false) // nobody else waits for it that long
 
-  const database = getDatabase()
   goOn()
-  expect(await database).toBe(opened[0])
+  await vi.waitFor(async () => expect(await getDatabase()).toBe(opened[0]))
   expect(opened).toHaveLength(1)
 })
 
@@ -128,16 +125,17 @@ it('opens again what the phone closed while the app was away', async () => {
   expect(opened).toHaveLength(2)
 })
 
-it('goes without a cache for good in a browser that cannot open one', async () => {
+it('goes without a cache in a browser that cannot open one, until the next user signs in', async () => {
   vi.mocked(isPhone).mockReturnValue(false)
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const open = vi.spyOn(sqlite, 'open').mockRejectedValue(new Error('locked by another tab'))
+  const open = vi.spyOn(sqlite, 'open').mockRejectedValueOnce(new Error('locked by another tab'))
   await initDatabase('anna')
   expect(await hasCache()).toBe(false)
-  await initDatabase('ben')
   expect(await getDatabase()).toBe(noCacheConnection)
   expect(open).toHaveBeenCalledTimes(1)
   expect(warn).toHaveBeenCalledTimes(1)
+  await initDatabase('ben')
+  expect(await hasCache()).toBe(true)
 })
 
 it('empties a database that the device does not delete', async () => {

@@ -22,11 +22,18 @@ export const noCacheConnection: DatabaseConnection = {
   close: async () => {},
 }
 
+interface Attempt {
+  name: string
+  connection: Promise<DatabaseConnection>
+  /** Fails when the device takes too long. The time runs once, for everybody who waits. */
+  inTime: Promise<DatabaseConnection>
+}
+
 let loadedBinding: Promise<SqliteBinding> | null = null
 /** Whose database it is. The same user's next session is another one: it has nothing to do with late answers to this. */
 let bound: { name: string } | null = null
 let handle: DatabaseConnection | null = null
-let attempt: { name: string; connection: Promise<DatabaseConnection> } | null = null
+let attempt: Attempt | null = null
 let noCacheMode = false
 let legacyPurged = false
 let listensForResume = false
@@ -82,8 +89,8 @@ async function createConnection(name: string): Promise<DatabaseConnection> {
 }
 
 /** Everybody who asks while a connection is being made shares the attempt. */
-function connect(name: string): Promise<DatabaseConnection> {
-  if (attempt?.name === name) return attempt.connection
+function connect(name: string): Attempt {
+  if (attempt?.name === name) return attempt
   const connection = inTurn(name, async () => {
     const made = await createConnection(name)
     // Somebody signed out, or the browser gave up: a late connection must not become the next user's.
@@ -95,12 +102,13 @@ function connect(name: string): Promise<DatabaseConnection> {
     handle = made
     return made
   })
-  const mine = { name, connection }
+  const mine = { name, connection, inTime: withTimeout(connection, openTimeoutMs, 'createConnection') }
   attempt = mine
   connection.catch(() => {
     if (attempt === mine) attempt = null
   })
-  return connection
+  mine.inTime.catch(() => {})
+  return mine
 }
 
 /** The open connection; one that the phone closed while the app was away is dropped. */
@@ -119,7 +127,7 @@ export async function getDatabase(): Promise<DatabaseConnection> {
   try {
     const known = await openHandle()
     if (isOver()) return noCacheConnection // opening it now would make the deleted files anew
-    const connection = known ?? (await withTimeout(connect(session.name), openTimeoutMs, 'createConnection'))
+    const connection = known ?? (await connect(session.name).inTime)
     return isOver() ? noCacheConnection : connection
   } catch (error) {
     if (!isOver() && !noCacheMode) giveUp(error)
@@ -127,7 +135,10 @@ export async function getDatabase(): Promise<DatabaseConnection> {
   }
 }
 
-/** A phone may open it at the next try; a browser that could not, or whose other tab has it, goes without. */
+/**
+ * A phone may open it at the next try. A browser that could not, or whose other tab has it, goes without until somebody
+ * comes back to the page.
+ */
 function giveUp(error: unknown): void {
   if (isPluginLoadError(error)) {
     console.error('[messenger.db] SQLite plugin is broken — falling back to no-cache mode:', error)
@@ -137,6 +148,9 @@ function giveUp(error: unknown): void {
   noCacheMode = true
   attempt = null
 }
+
+/** The same as `hasCache`, for the moments that leave no time to wait. */
+export const hasOpenCache = (): boolean => handle !== null
 
 /** Whether what is written now can be read again. */
 export const hasCache = async (): Promise<boolean> => (await getDatabase()) !== noCacheConnection
@@ -158,11 +172,16 @@ export async function initDatabase(userId: string): Promise<void> {
   if (bound?.name !== name) {
     const closed = closeDatabase()
     bound = { name }
+    if (!isPhone()) noCacheMode = false
     await closed
   }
   if (!listensForResume) {
     listensForResume = true
     onActiveChange((active) => void (active && reconnect()))
+    if (!isPhone() && typeof document !== 'undefined')
+      document.addEventListener('visibilitychange', () => {
+        if (document.visibilityState === 'visible') void tryAgain()
+      })
   }
   void purgeLegacyDatabase()
   await getDatabase()
@@ -171,9 +190,23 @@ export async function initDatabase(userId: string): Promise<void> {
 async function reconnect(): Promise<void> {
   const session = bound
   if (!session || !handle || (await openHandle()) || bound !== session) return
-  await connect(session.name).catch((error) =>
+  await connect(session.name).connection.catch((error) =>
     console.warn('[messenger.db] reconnect after resume failed:', error),
   )
+}
+
+const lateOpenings = new Set<() => void>()
+
+/** Calls back when there is a cache after all. It knows nothing of what has happened since. */
+export const onLateCache = (callback: () => void): void => void lateOpenings.add(callback)
+
+/** Another tab may have let go of the database, or the engine may load now. */
+async function tryAgain(): Promise<void> {
+  if (!noCacheMode || !bound || attempt) return
+  const session = bound
+  noCacheMode = false
+  const isOpen = await hasCache()
+  if (isOpen && bound === session) for (const callback of lateOpenings) callback()
 }
 
 /** Older builds kept one database for everybody. */

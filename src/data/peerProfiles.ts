@@ -194,6 +194,8 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
   /** Who is loaded or being loaded. The answer to a round that no longer stands here is out of date. */
   const rounds = new Map<string, Round>()
   let gathering: Round | null = null
+  /** Who could not be had: their names are on screen somewhere, or would be */
+  const missing = new Set<string>()
 
   /** Loads whoever is missing; completes when these people are there or cannot be had. */
   async function ensure(userIds: readonly string[]): Promise<void> {
@@ -225,7 +227,10 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       void cacheProfiles(found)
     } catch {
       await cached
-      for (const userId of userIds.filter(stands)) rounds.delete(userId) // the next who asks tries again
+      for (const userId of userIds.filter(stands)) {
+        rounds.delete(userId) // the next who asks tries again
+        missing.add(userId)
+      }
     }
   }
 
@@ -247,8 +252,8 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       profiles.delete(userId)
       rounds.delete(userId)
     }
+    // Of everybody the names of last time stay until the new ones are here.
     if (userIds) await forgetCached(userIds)
-    else await writeCachedRows({ statement: 'DELETE FROM user_profiles' })
     await ensure(held)
   }
 
@@ -258,6 +263,7 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
   onUserDataReset(() => {
     profiles.clear()
     rounds.clear()
+    missing.clear()
   })
 
   return {
@@ -267,6 +273,12 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       ensure(
         conversations.flatMap(({ type, peerUserId }) => (type === 'direct' && peerUserId ? peerUserId : [])),
       ),
+    /** For the moment at which the connection is back. */
+    askAgain(): void {
+      const userIds = [...missing]
+      missing.clear()
+      void ensure(userIds)
+    },
     invalidateUserIds,
     getProfile: (userId: string): PeerProfile | null => profiles.get(userId) ?? null,
     nameFor: (userId: string): string | null => profileDisplayName(profiles.get(userId)),

@@ -38,6 +38,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
   const items = shallowRef<Conversation[]>([])
   const isLoading = ref(false)
   const isSyncing = ref(false)
+  /** The service's own list has been here: a chat that it lacks does not exist. */
+  const isComplete = ref(false)
   const error = ref<string | null>(null)
   const pinError = ref<string | null>(null)
   const isPinnedReorderMode = ref(false)
@@ -104,7 +106,9 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     isSyncing.value = true
     try {
       const list = await repository.syncConversationList()
-      if (holds()) show(list, before)
+      if (!holds()) return
+      show(list, before)
+      isComplete.value = true
     } finally {
       if (holds()) isSyncing.value = false
     }
@@ -284,7 +288,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
 
   onUserDataReset(() => {
     items.value = []
-    for (const state of [isLoading, isSyncing, isPinnedReorderMode]) state.value = false
+    for (const state of [isLoading, isSyncing, isComplete, isPinnedReorderMode]) state.value = false
     for (const state of [error, pinError]) state.value = null
   })
 
@@ -292,6 +296,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     items,
     isLoading,
     isSyncing,
+    isComplete,
     error,
     pinError,
     isPinnedReorderMode,

@@ -330,22 +330,24 @@ describe('on a phone', () => {
     setOnline(false)
     await trouble('silent')
     for (const name of ['a.png', 'b.png', 'c.png']) await sendFiles(client, [name])
-    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
+    expect(await outboxOf(device)).toEqual(['pending 0', 'pending 0', 'pending 0'])
     await client.messages.flushMediaOutboxQueue()
-    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
-
     setOnline(true)
+    // A look at the app says nothing about the network.
+    await client.messages.flushMediaOutboxQueue({ isHopeful: false })
+    expect(await outboxOf(device)).toEqual(['pending 0', 'pending 0', 'pending 0'])
+
     await Promise.all([client.messages.flushMediaOutboxQueue(), client.messages.flushMediaOutboxQueue()])
-    expect(await outboxOf(device)).toEqual(['pending 2', 'pending 2', 'pending 2'])
+    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
 
     await trouble('silent', { on: false })
     await trouble('fault', { ...posting, status: 500 })
     await client.messages.flushMediaOutboxQueue()
-    expect(await outboxOf(device)).toEqual(['failed 3', 'pending 2', 'pending 2'])
+    expect(await outboxOf(device)).toEqual(['failed 2', 'pending 1', 'pending 1'])
     expect(shown(client).map(([status]) => status)).toEqual(['failed', 'sending', 'sending'])
 
     await trouble('silent')
-    for (const _ of [4, 5]) await client.messages.flushMediaOutboxQueue()
+    for (const _ of [3, 4, 5]) await client.messages.flushMediaOutboxQueue()
     expect(await outboxOf(device)).toEqual(['failed 5', 'pending 4', 'pending 4'])
 
     // Asked for by its sender it waits for the connection like the others.
@@ -365,7 +367,7 @@ describe('on a phone', () => {
     await trouble('echo', { copies: 0 })
     await trouble('fault', { ...posting, lose: true, times: 2 })
     await sendFiles(client, ['a.png'])
-    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['pending 2']))
+    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['pending 1']))
     await giveUp(device)
     await client.messages.loadThread(chat, anna.id, { forceSync: true })
     await client.cacheWritten()

@@ -282,6 +282,23 @@ describe('far back in a chat', () => {
     await vi.waitFor(() => expect(client.texts(chat)).toEqual(texts))
   })
 
+  it('shows what was deleted and changed there while nobody could say so', async () => {
+    while (client.messages.hasMore.get(chat)) await client.messages.loadOlder(chat, anna.id)
+    await client.cacheWritten()
+    await trouble('close-sockets')
+    client.messages.clearThread(chat)
+    await remove(ben, ids[60]!)
+    await edit(ben, ids[61]!, 'changed')
+    expect(await client.messages.jumpToMessage(chat, ids[62]!, anna.id)).toBe('loaded')
+    const expected = texts.toSpliced(60, 2, 'changed')
+    const around = () => client.texts(chat).filter((text) => expected.indexOf(text ?? '') > 40)
+    await vi.waitFor(() => expect(around()).toEqual(expected.slice(41, 41 + around().length)))
+    // And neither comes back with the next jump there.
+    client.messages.clearThread(chat)
+    await client.messages.jumpToMessage(chat, ids[62]!, anna.id)
+    expect(client.texts(chat)).not.toContain('text 61')
+  })
+
   it('only the last jump counts, and a message that is gone is not found', async () => {
     await trouble('fault', { method: 'GET', path: '/context', delay: 100 })
     const overtaken = client.messages.jumpToMessage(chat, ids[20]!, anna.id)

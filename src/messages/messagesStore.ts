@@ -10,7 +10,7 @@ import * as mediaSends from './store/mediaSends'
 import * as remote from './store/remote'
 import * as retries from './store/retries'
 import * as state from './store/state'
-import { isLoading, loadOlder, loadThread } from './store/thread'
+import { isLoading, loadOlder, loadThread, showUnsent } from './store/thread'
 import { editText, sendPostShare, sendSticker, sendText } from './store/texts'
 import { uploadProgressOf } from './store/uploadProgress'
 
@@ -19,6 +19,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   chronologicalList: state.chronologicalListOf,
   chronologicalIds: state.chronologicalIdsOf,
   message: state.recordOf,
+  failedMessageOf: state.failedMessageOf,
   hasMore: state.hasMore,
   hasMoreNewer: state.hasMoreNewer,
   isDetachedFromLatest: state.isDetachedFromLatest,
@@ -32,6 +33,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   beginThreadLoad,
   loadThread,
   loadOlder,
+  showUnsent,
   ...jumps,
 
   sendText,

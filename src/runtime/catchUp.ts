@@ -1,4 +1,6 @@
 // What happens while there is no connection is told by nobody: once it stands, everything on screen is asked for again.
+import { isGone } from '@/data/chatTransport'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { signRefused } from '@/data/signedMedia'
 import { useCommentsStore } from '@/data/stores/comments'
 import { usePresenceStore } from '@/data/stores/presence'
@@ -7,7 +9,8 @@ import { useMessagesStore } from '@/messages/messagesStore'
 import { usePinnedMessagesStore } from '@/messages/pinnedMessagesStore'
 import { tryAgainWhileConnected } from '@/messages/repository/continuity'
 
-export function catchUp(viewerId: string): void {
+/** `isConnected` is false when only the app came to the front: nobody knows then where the network leads. */
+export function catchUp(viewerId: string, isConnected = true): void {
   const messages = useMessagesStore()
   const open = messages.activeConversationId
   if (open !== null) {
@@ -15,12 +18,13 @@ export function catchUp(viewerId: string): void {
     if (!messages.isDetachedFromLatest(open))
       void messages
         .loadThread(open, viewerId, { forceSync: true })
-        .then(() => messages.markConversationRead(open))
+        .then((isLoaded) => void (isLoaded && messages.markConversationRead(open)))
     void useCommentsStore().refresh(open)
   }
   void refreshChatList()
   void usePinnedMessagesStore().refreshLoaded()
-  void messages.flushMediaOutboxQueue()
+  void messages.flushMediaOutboxQueue({ isHopeful: isConnected })
+  usePeerProfilesStore().askAgain()
   signRefused()
 }
 
@@ -28,6 +32,22 @@ async function refreshChatList(): Promise<void> {
   const conversations = useConversationsStore()
   await conversations.refresh()
   if (conversations.error) tryAgainWhileConnected(refreshChatList)
+  else await endChatTakenAway()
   const peers = conversations.items.flatMap(({ peerUserId }) => peerUserId ?? [])
   await usePresenceStore().recheckOnline(peers)
+}
+
+/** The open chat may have been deleted, or its reader removed from it, while nobody could say so. */
+async function endChatTakenAway(): Promise<void> {
+  const conversations = useConversationsStore()
+  const messages = useMessagesStore()
+  const open = messages.activeConversationId
+  if (open === null || conversations.byId.has(open)) return
+  try {
+    await conversations.ensureConversation(open)
+  } catch (error) {
+    if (!isGone(error)) return
+    messages.clearThread(open)
+    await conversations.removeLocalConversation(open)
+  }
 }

@@ -23,7 +23,7 @@ export const messenger: Messenger = {
     if (runtime.isReady) await waitAtMost(listWaitMs, useConversationsStore().refresh())
     return runtime.isReady
   },
-  loadThread: (conversationId) =>
+  loadThread: async (conversationId) =>
     useMessagesStore().loadThread(conversationId, useMessengerRuntimeStore().userId, { forceSync: true }),
   markRead: (conversationId) => useMessagesStore().markConversationRead(conversationId, { force: true }),
 }

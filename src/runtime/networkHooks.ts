@@ -22,6 +22,6 @@ export function bindMessengerNetwork(): void {
     if (!isActive) return
     messengerRealtime.reconnect()
     const { isReady, userId } = useMessengerRuntimeStore()
-    if (isReady && userId) catchUp(userId)
+    if (isReady && userId) catchUp(userId, false)
   })
 }

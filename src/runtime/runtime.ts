@@ -3,14 +3,16 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { resetUserData } from '@/core/userDataReset'
-import { initDatabase } from '@/data/database'
+import { initDatabase, onLateCache } from '@/data/database'
 import { failInterruptedSends } from '@/data/messageDao/messages'
 import { messengerRealtime } from '@/data/realtime/client'
 import type { ConnectionState } from '@/data/realtime/connectionCore'
 import { usePresenceStore } from '@/data/stores/presence'
 import { useTypingStore } from '@/data/stores/typing'
+import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { changeCache } from '@/messages/repository/cacheQueue'
+import { loseStep } from '@/messages/repository/continuity'
 import { catchUp } from './catchUp'
 import { routeEvent } from './events'
 
@@ -18,6 +20,12 @@ interface Start {
   userId: string
   done: Promise<void>
 }
+
+// A database that opens after all has none of what happened since the start.
+onLateCache(() => {
+  loseStep()
+  void useConversationsStore().refresh()
+})
 
 export const useMessengerRuntimeStore = defineStore('messenger.runtime', () => {
   const userId = ref<string | null>(null)
@@ -49,6 +57,7 @@ export const useMessengerRuntimeStore = defineStore('messenger.runtime', () => {
       messengerRealtime.onConnectionOpen(() => catchUp(id)),
     ]
     isReady.value = true
+    void useMessagesStore().showUnsent()
     void messengerRealtime.connect(id) // not awaited: the cached chats show without a network
     void useMessagesStore().resumeMediaOutbox()
   }

@@ -1,7 +1,8 @@
-// The app's own folder on a phone: unsent media, and copies of what was downloaded. A browser has none, so whoever finds
-// none here does without: that is the one difference between a phone and a browser in everything about media.
+// The app's own folder on a phone: unsent media, and copies of what was downloaded. A browser keeps unsent media only;
+// whoever finds no folder here does without.
 import { Capacitor } from '@capacitor/core'
 import { base64Of } from './base64'
+import { browserFiles } from './browserFiles'
 import { isPhone } from './device'
 
 /** Paths lie below the folder: "messenger-media/thumbnail/1.jpg". */
@@ -64,6 +65,10 @@ const phoneFiles: FileStore = {
 let files: FileStore | null = isPhone() ? phoneFiles : null
 
 export const deviceFiles = (): FileStore | null => files
+
+/** Where unsent files wait; nothing where they are lost with the page. */
+export const outboxFiles = (): FileStore | null =>
+  files ?? (typeof indexedDB === 'undefined' ? null : browserFiles)
 
 /** Lets tests follow the phone's rules without one. */
 export const provideDeviceFiles = (store: FileStore | null): void => void (files = store)

@@ -18,7 +18,7 @@ const messenger = {
   dispose: vi.fn(async () => {}),
   deleteDatabase: vi.fn(async () => {}),
   prepareThread: vi.fn(async () => true),
-  loadThread: vi.fn(async () => {}),
+  loadThread: vi.fn(async () => true),
   markRead: vi.fn(async () => {}),
 }
 provideMessenger(async () => messenger)

@@ -34,7 +34,8 @@ export function useFocusTrap(
       fallbackFocus: element,
       preventScroll: true,
       allowOutsideClick: true,
-      escapeDeactivates: () => {
+      escapeDeactivates: (event) => {
+        event.preventDefault() // what lies below has no part in it
         onEscape()
         return false
       },

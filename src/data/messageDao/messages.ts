@@ -196,6 +196,8 @@ export const getLatestCachedMessages = (conversationId: number, limit: number): 
 export const getUnsentCachedMessages = (conversationId: number): Promise<Message[]> =>
   read(`conversation_id = ? AND id >= ${tempMessageIdBase}`, [conversationId])
 
+export const getAllUnsentCachedMessages = (): Promise<Message[]> => read(`id >= ${tempMessageIdBase}`, [])
+
 // The plus keeps SQLite from looking the messages up by id: it would sort all of them to find the first few by time.
 
 /** Messages with a smaller id, newest first */

@@ -21,6 +21,10 @@ const engine = sqliteModule()
 let pool: SAHPoolUtil | undefined
 let database: Database
 
+/** Everything else, such as a browser that lacks what the engine needs, stays as it is. */
+const isLocked = (error: unknown): boolean =>
+  error instanceof DOMException && ['NoModificationAllowedError', 'InvalidStateError'].includes(error.name)
+
 async function open(directory: string): Promise<void> {
   const sqlite = await engine
   await navigator.storage.getDirectory() // fails at once where there is no such file system
@@ -37,7 +41,7 @@ async function open(directory: string): Promise<void> {
     try {
       pool = await sqlite.installOpfsSAHPoolVfs(options)
     } catch (error) {
-      if (performance.now() > giveUpAt) throw error
+      if (!isLocked(error) || performance.now() > giveUpAt) throw error
       await new Promise((resolve) => setTimeout(resolve, 50))
     }
   }

@@ -26,7 +26,8 @@ export function conversationRowFromWire(
   const lastAt = text(wire.last_message_at) || null
   const revision = numeric(wire.history_revision)
   const now = new Date().toISOString()
-  const kept = last || lastAt ? stored : null
+  // "None" is an answer; a missing field is not.
+  const kept = wire.last_message !== null && (last || lastAt) ? stored : null
   return {
     ...rowFromConversation(conversation, stored),
     name: trimmed(wire.name) || null,

@@ -23,6 +23,7 @@ interface Held {
   previews: string[]
   /** Settles when the outbox has it, or cannot have it. */
   saved: Promise<void>
+  isSaved: boolean
 }
 
 /** By temporary id */
@@ -31,13 +32,22 @@ const held = new Map<number, Held>()
 /** Keeps the files until they are delivered. Nothing is sent yet. */
 export function holdMedia(label: ParcelLabel, files: ParcelFile[], previews: string[]): void {
   const parcel = new Parcel(label, files)
-  held.set(label.tempId, { parcel, previews, saved: outbox.saveParcel(parcel) })
+  const entry: Held = { parcel, previews, saved: Promise.resolve(), isSaved: false }
+  entry.saved = outbox.saveParcel(parcel).then((isSaved) => void (entry.isSaved = isSaved))
+  held.set(label.tempId, entry)
 }
+
+/** Whether the end of the page would take files along that were not sent yet. */
+export const hasUnsavedMedia = (): boolean => [...held.values()].some(({ isSaved }) => !isSaved)
 
 export const isMediaHeld = (tempId: number): boolean => held.has(tempId)
 
 /** One attempt to send a message that is held, or waits in the outbox. */
-export async function sendHeldMedia(tempId: number, report: ReportProgress): Promise<SendOutcome> {
+export async function sendHeldMedia(
+  tempId: number,
+  report: ReportProgress,
+  isHopeful: boolean,
+): Promise<SendOutcome> {
   const holds = holdSession()
   try {
     await outbox.noteAttempt(tempId)
@@ -53,14 +63,14 @@ export async function sendHeldMedia(tempId: number, report: ReportProgress): Pro
     console.warn('[messageRepository] media not sent:', error)
     const isRefused = !(error instanceof RequestError && !error.response) && (await isNetworkOnline())
     await held.get(tempId)?.saved
-    const waits = await outbox.noteFailure(tempId, error, isRefused)
+    const waits = await outbox.noteFailure(tempId, error, { isRefused, isHopeful })
     return waits ? { state: 'queued' } : { state: 'failed', reason: isRefused ? 'refused' : 'unreachable' }
   }
 }
 
 async function restore(tempId: number): Promise<Parcel | null> {
   const parcel = await outbox.restoreParcel(tempId)
-  if (parcel) held.set(tempId, { parcel, previews: [], saved: Promise.resolve() })
+  if (parcel) held.set(tempId, { parcel, previews: [], saved: Promise.resolve(), isSaved: true })
   return parcel
 }
 

@@ -1,6 +1,6 @@
-// On a phone a message with files is written down before it is sent, files and all, and crossed out once it has arrived:
-// so it outlives a lost connection and the end of the app. A browser writes nothing down.
-import { deviceFiles } from '@/core/platform/files'
+// A message with files is written down before it is sent, files and all, and crossed out once it has arrived: so it
+// outlives a lost connection and the end of the app. Where there is no local database nothing is written down.
+import { outboxFiles } from '@/core/platform/files'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { getDatabase, hasCache } from '@/data/database'
@@ -33,11 +33,11 @@ interface OutboxRow {
   retries: number
 }
 
-/** Where it cannot be written down, the parcel is sent all the same. */
-export async function saveParcel(parcel: Parcel): Promise<void> {
-  const store = deviceFiles()
+/** Answers whether it is written down. Where it cannot be, the parcel is sent all the same. */
+export async function saveParcel(parcel: Parcel): Promise<boolean> {
+  const store = outboxFiles()
   const sentAt = new Date().toISOString() // a large file takes longer to copy than the next one
-  if (!store || !(await hasCache())) return
+  if (!store || !(await hasCache())) return false
   const { label } = parcel
   const holds = holdSession()
   const isWanted = () => holds() && parcel.files.length > 0 && !parcel.isDelivered
@@ -65,16 +65,18 @@ export async function saveParcel(parcel: Parcel): Promise<void> {
       }
       const columns = Object.keys(row)
       const statement = `INSERT OR REPLACE INTO media_outbox (${columns}) VALUES (${columns.map(() => '?')})`
-      return await database.run(statement, Object.values(row))
+      await database.run(statement, Object.values(row))
+      return true
     }
   } catch (error) {
     console.warn('[messageRepository] not written to the outbox:', error)
   }
   await store.remove(folderOf(label.clientMessageId))
+  return false
 }
 
 async function findRow(tempId: number): Promise<OutboxRow | undefined> {
-  if (!deviceFiles()) return undefined
+  if (!outboxFiles()) return undefined
   return (
     await readCachedRows<OutboxRow>('SELECT * FROM media_outbox WHERE message_temp_id = ?', [tempId])
   )[0]
@@ -92,7 +94,7 @@ const update = (
 
 /** Packs a parcel again from what was written down; nothing when there is none. Fails when a file cannot be read. */
 export async function restoreParcel(tempId: number): Promise<Parcel | null> {
-  const [store, row] = [deviceFiles(), await findRow(tempId)]
+  const [store, row] = [outboxFiles(), await findRow(tempId)]
   if (!store || !row) return null
   const { duration_seconds: seconds, waveform_peaks: peaks } = row
   const label = {
@@ -115,11 +117,18 @@ export async function noteAttempt(tempId: number): Promise<void> {
   if (row) await update(row, { status: 'uploading' })
 }
 
-/** Answers whether the outbox will send it again by itself. */
-export async function noteFailure(tempId: number, error: unknown, isRefused: boolean): Promise<boolean> {
+/**
+ * Answers whether the outbox will send it again by itself. An attempt that had little hope does not count: on a network
+ * that leads nowhere a few looks at the app would use all of them up.
+ */
+export async function noteFailure(
+  tempId: number,
+  error: unknown,
+  { isRefused, isHopeful }: { isRefused: boolean; isHopeful: boolean },
+): Promise<boolean> {
   const row = await findRow(tempId)
   if (!row) return false
-  const retries = row.retries + 1
+  const retries = row.retries + Number(isRefused || isHopeful)
   const status = isRefused || retries >= maxAttempts ? 'failed' : 'pending'
   await update(row, { status, retries, last_error: error instanceof Error ? error.message : 'send_failed' })
   return status === 'pending'
@@ -141,7 +150,7 @@ export interface WaitingParcel {
 
 /** The oldest that is not among these. Refused ones are tried again along with the others. */
 export async function nextWaiting(tried: readonly number[]): Promise<WaitingParcel | undefined> {
-  if (!deviceFiles()) return undefined
+  if (!outboxFiles()) return undefined
   const rows = await readCachedRows<WaitingParcel>(
     `SELECT message_temp_id AS tempId, conversation_id AS conversationId,
        EXISTS (SELECT 1 FROM messages WHERE messages.client_message_id = media_outbox.client_message_id
@@ -155,7 +164,7 @@ export async function nextWaiting(tried: readonly number[]): Promise<WaitingParc
 }
 
 export async function listIdsOf(conversationId: number): Promise<number[]> {
-  if (!deviceFiles()) return []
+  if (!outboxFiles()) return []
   const statement = 'SELECT message_temp_id FROM media_outbox WHERE conversation_id = ?'
   const rows = await readCachedRows<Pick<OutboxRow, 'message_temp_id'>>(statement, [conversationId])
   return rows.map(({ message_temp_id }) => message_temp_id)
@@ -172,7 +181,7 @@ export async function crossOut(tempId: number): Promise<void> {
   if (!row) return
   const statement = 'DELETE FROM media_outbox WHERE client_message_id = ?'
   await writeCachedRows({ statement, values: [row.client_message_id] })
-  await deviceFiles()?.remove(folderOf(row.client_message_id))
+  await outboxFiles()?.remove(folderOf(row.client_message_id))
 }
 
 /**
@@ -188,7 +197,7 @@ export const reopenOutbox = (): Promise<void> =>
 
 /** Gives unsent messages that come from the cache their files back. */
 export async function hydrateFromOutbox(messages: Message[]): Promise<Message[]> {
-  const store = deviceFiles()
+  const store = outboxFiles()
   const unsent = messages.filter(({ id }) => isTempMessageId(id)).map(({ id }) => id)
   if (!store || !unsent.length) return messages
   const rows = await readCachedRows<OutboxRow>(
@@ -206,4 +215,4 @@ export async function hydrateFromOutbox(messages: Message[]): Promise<Message[]>
   })
 }
 
-onUserDataReset(() => deviceFiles()?.remove(outboxFolder))
+onUserDataReset(() => outboxFiles()?.remove(outboxFolder))

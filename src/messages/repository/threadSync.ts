@@ -52,14 +52,17 @@ export function needsSync({ messages, conversation }: CachedThread, historyRevis
   return Boolean(listed && cached && listed - cached > toleranceMs)
 }
 
-/** A message with those around it: from the cache when it has them all, else from the service. */
+/**
+ * A message with those around it. Where the cache has them all they come from there, as they were when they were last
+ * seen: `isCached` says that the service is still to be asked.
+ */
 export async function loadMessageContext(
   conversationId: number,
   messageId: number,
   viewerId: string | null,
-): Promise<MessageContext> {
+): Promise<MessageContext & { isCached?: boolean }> {
   const cached = await cachedContext(conversationId, messageId).catch(() => null)
-  if (cached?.isWhole) return cached
+  if (cached?.isWhole) return { ...cached, isCached: true }
   try {
     return await fetchMessageContext(conversationId, messageId, viewerId)
   } catch (error) {

@@ -9,7 +9,7 @@ import { cacheMessages } from '../repository/cacheQueue'
 import { loseStep } from '../repository/continuity'
 import { fetchMessagesPage, MessageNotFoundError, pageSize } from '../repository/messages'
 import { loadMessageContext } from '../repository/threadSync'
-import { newestGates } from './gate'
+import { newestGates, pageGates } from './gate'
 import {
   chatsWithMessages,
   findMessage,
@@ -21,7 +21,7 @@ import {
   setList,
   stretches,
 } from './state'
-import { dropLoads, leaveList, loadThread, prefetchMedia, serverIdsOf } from './thread'
+import { dropLoads, leaveList, loadThread, prefetchMedia, serverIdsOf, takeRange } from './thread'
 
 /** How many comments are read at once */
 const threadPageSize = 100
@@ -61,7 +61,8 @@ export async function jumpToMessage(
     stretches.set(conversationId, { oldest: Math.min(...ids), newest: Math.max(...ids) })
     hasMore.set(conversationId, context.hasMoreBefore)
     hasMoreNewer.set(conversationId, context.hasMoreAfter)
-    cacheWhenAttached(conversationId)
+    if (context.isCached) void refreshAround(conversationId, messageId, viewerId, isLatest)
+    else cacheWhenAttached(conversationId)
     prefetchMedia(context.messages)
     return 'loaded'
   } catch (error) {
@@ -71,6 +72,39 @@ export async function jumpToMessage(
     return 'failed'
   } finally {
     openGate()
+  }
+}
+
+/** What was shown from the cache may have been changed or deleted since: the service's messages take its place. */
+async function refreshAround(
+  conversationId: number,
+  messageId: number,
+  viewerId: string | null,
+  isLatest: () => boolean,
+): Promise<void> {
+  const known = listOf(conversationId)
+  const shown = stretches.get(conversationId)
+  const openPages = pageGates.shut(conversationId)
+  const side = pageSize / 2
+  const ask = (query: object) => fetchMessagesPage(conversationId, { limit: side, ...query }, viewerId)
+  try {
+    const [older, newer] = await Promise.all([
+      ask({ before_id: messageId + 1, limit: side + 1 }),
+      ask({ after_id: messageId }),
+    ])
+    if (!isLatest()) return
+    const messages = [...newer.messages, ...older.messages]
+    const ids = serverIdsOf(messages)
+    const [oldest, newest] = [Math.min(...ids, messageId), Math.max(...ids, messageId)]
+    takeRange(conversationId, messages, known, older.hasMore ? oldest : 0, newest + 1)
+    // Whoever has scrolled on meanwhile has asked for what follows.
+    if (stretches.get(conversationId) !== shown) return
+    stretches.set(conversationId, { oldest, newest })
+    hasMore.set(conversationId, older.hasMore)
+  } catch (error) {
+    console.warn('[messagesStore] messages around a jump not refreshed:', error)
+  } finally {
+    openPages()
   }
 }
 

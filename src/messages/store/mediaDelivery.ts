@@ -1,6 +1,5 @@
 // What a chat shows of a message with files from the first byte to the service's answer, whoever started the attempt: its
 // sender, a second try, or the outbox once the connection is back.
-import { shareRunning } from '@/core/async'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -17,15 +16,21 @@ import { cacheLocalCopy, moveFollowers } from './localCopy'
 import { findMessage, listOf, settleSend } from './state'
 import { endUpload, showSent, trackUpload } from './uploadProgress'
 
+interface Attempt {
+  followers?: number[]
+  /** Something says that there is a connection now. */
+  isHopeful?: boolean
+}
+
 /** One attempt to send what is held, or waits in the outbox, under this temporary id. */
 export async function deliverMedia(
   conversationId: number,
   tempId: number,
-  followers?: number[],
+  { followers, isHopeful = false }: Attempt = {},
 ): Promise<SendOutcome> {
   const holds = holdSession()
   const before = findMessage(conversationId, tempId)
-  const outcome = await sendHeldMedia(tempId, trackUpload(conversationId, tempId))
+  const outcome = await sendHeldMedia(tempId, trackUpload(conversationId, tempId), isHopeful)
   if (!holds()) return null
   const copy = findMessage(conversationId, tempId) ?? (outcome && before)
   // A newer attempt goes on showing how far it is.
@@ -64,28 +69,35 @@ export async function deliverMedia(
   return { state: 'sent', message: shown }
 }
 
-async function flush(): Promise<void> {
+async function flush(isHopeful: boolean): Promise<void> {
   const holds = holdSession()
   if (!(await isNetworkOnline())) return
   const tried: number[] = []
   for (let next = await nextWaiting(tried); next && holds(); next = await nextWaiting(tried)) {
     const { tempId, conversationId, isDelivered } = next
     tried.push(tempId)
-    const outcome = isDelivered ? await releaseMedia(tempId) : await deliverMedia(conversationId, tempId)
+    const outcome = isDelivered
+      ? await releaseMedia(tempId)
+      : await deliverMedia(conversationId, tempId, { isHopeful })
     // What the service refuses once it may refuse for all.
     if (outcome?.state === 'failed' && outcome.reason !== 'unreachable') return
   }
 }
 
-let flushOnce = shareRunning<void, void>(flush)
+let flushing: Promise<void> | null = null
 
 /** For every moment at which a connection may be back. Sends what waits, the oldest first. */
-export const flushMediaOutboxQueue = (): Promise<void> => flushOnce()
+export function flushMediaOutboxQueue({ isHopeful = true } = {}): Promise<void> {
+  const run = (flushing ??= flush(isHopeful).finally(() => {
+    if (flushing === run) flushing = null
+  }))
+  return run
+}
 
 /** For the start of the messenger, once the database is open: what the end of the app cut off goes on. */
 export async function resumeMediaOutbox(): Promise<void> {
   await reopenOutbox()
-  await flushMediaOutboxQueue()
+  await flushMediaOutboxQueue({ isHopeful: false })
 }
 
-onUserDataReset(() => void (flushOnce = shareRunning<void, void>(flush)))
+onUserDataReset(() => void (flushing = null))

@@ -115,7 +115,7 @@ function show(
 async function send(conversationId: number, tempId: number, followers?: number[]): Promise<boolean> {
   // A piece that was shown earlier may have been deleted since.
   if (!findMessage(conversationId, tempId)) return false
-  const outcome = await deliverMedia(conversationId, tempId, followers)
+  const outcome = await deliverMedia(conversationId, tempId, { followers })
   if (outcome?.state === 'failed') sendError.value = 'send_failed'
   // The connection may be back already.
   if (outcome?.state === 'queued') void flushMediaOutboxQueue()

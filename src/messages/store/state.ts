@@ -72,6 +72,22 @@ export function findMessage(conversationId: number, messageId: number): Message 
   return record?.conversationId === conversationId ? record : undefined
 }
 
+/** The newest message of each chat that could not be sent. Nobody may overlook it, wherever they are. */
+const failedIn = shallowReactive(new Map<number, Message>())
+export const failedMessageOf = (conversationId: number): Message | undefined => failedIn.get(conversationId)
+
+function noteFailed(conversationId: number, list: readonly Message[]): void {
+  const failed = list.find(({ id, status }) => isTempMessageId(id) && status === 'failed')
+  if (failed) failedIn.set(conversationId, failed)
+  else failedIn.delete(conversationId)
+}
+
+/** Newest first */
+export const unsentTexts = (): Message[] =>
+  chatsWithMessages().flatMap((conversationId) =>
+    listOf(conversationId).filter(({ id, type }) => isTempMessageId(id) && type === 'text'),
+  )
+
 export const isDetachedFromLatest = (conversationId: number): boolean =>
   hasMoreNewer.get(conversationId) === true
 
@@ -87,6 +103,7 @@ export function setList(conversationId: number, next: Message[]): void {
   if (left.length !== entered.length || left.some(({ id }, index) => id !== entered[index]?.id))
     orders.set(conversationId, next.map(({ id }) => id).reverse())
   lists.set(conversationId, next)
+  if ([...left, ...entered].some(({ id }) => isTempMessageId(id))) noteFailed(conversationId, next)
 }
 
 /** Two lists without what they begin and end with alike: most changes are one message in hundreds. */
@@ -218,7 +235,8 @@ export function settleSend(conversationId: number, tempId: number, answer: Messa
 }
 
 onUserDataReset(() => {
-  for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers]) map.clear()
+  for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers, failedIn])
+    map.clear()
   deleted.clear()
   withdrawn.clear()
   removeLocal(withdrawnKey)

@@ -2,8 +2,9 @@
 import { computed, shallowReactive } from 'vue'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isRefusal } from '@/data/chatTransport'
 import { setMessagesSyncedRevision } from '@/data/messageDao/conversations'
-import { getCachedMessagesBefore } from '@/data/messageDao/messages'
+import { getAllUnsentCachedMessages, getCachedMessagesBefore } from '@/data/messageDao/messages'
 import { deleteCachedMessagesBetween } from '@/data/messageDao/outdated'
 import type { Message } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
@@ -18,11 +19,15 @@ import {
   unbrokenUpTo,
 } from '../repository/continuity'
 import { fetchMessagesPage, pageSize, type MessagePage } from '../repository/messages'
+import { hydrateFromOutbox } from '../repository/outbox'
 import { loadCachedThread, needsSync, windowSize } from '../repository/threadSync'
 import { prefetchVoiceMedia } from '../voiceLoader'
 import { endAnnouncement, newestGates, pageGates } from './gate'
+import { markConversationRead } from './marks'
 import {
   activeConversationId,
+  addLocalCopy,
+  findMessage,
   hasMore,
   hasMoreNewer,
   isDetachedFromLatest,
@@ -54,12 +59,15 @@ export function prefetchMedia(messages: Message[]): void {
   prefetchVoiceMedia(messages)
 }
 
-/** Reads the chat anew. One load after another: each begins with what the one before left. */
+/**
+ * Reads the chat anew. One load after another: each begins with what the one before left. Answers whether the list shows
+ * what the service has.
+ */
 export function loadThread(
   conversationId: number,
   viewerId: string | null,
   { forceSync = false }: { forceSync?: boolean } = {},
-): Promise<void> {
+): Promise<boolean> {
   const openGate = newestGates.shut(conversationId)
   const openPages = pageGates.shut(conversationId)
   const run = (queues.get(conversationId) ?? Promise.resolve())
@@ -69,7 +77,10 @@ export function loadThread(
       openPages()
       endAnnouncement(conversationId)
     })
-  queues.set(conversationId, run)
+  queues.set(
+    conversationId,
+    run.then(() => {}),
+  )
   return run
 }
 
@@ -84,7 +95,7 @@ async function load(
   viewerId: string | null,
   forceSync: boolean,
   openGate: () => void,
-): Promise<void> {
+): Promise<boolean> {
   const mine = Symbol()
   loads.set(conversationId, mine)
   const isCurrent = () => loads.get(conversationId) === mine
@@ -94,7 +105,7 @@ async function load(
   if (!listOf(conversationId).some(isOnService)) firstLoads.add(conversationId)
   try {
     const cached = await loadCachedThread(conversationId)
-    if (!isCurrent()) return
+    if (!isCurrent()) return false
     const reliable = Math.max(
       unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages),
       stretches.get(conversationId)?.newest ?? 0,
@@ -106,13 +117,17 @@ async function load(
     if (forceSync || needsSync(cached, revisionOf(conversationId)))
       await sync(conversationId, viewerId, reliable, isCurrent, openGate)
     else prefetchMedia(listOf(conversationId))
+    return isCurrent()
   } catch (error) {
-    if (!isCurrent()) return
+    if (!isCurrent()) return false
     console.error('[messagesStore] loadThread sync failed:', error)
-    tryAgainWhileConnected(() => {
-      const isOpen = activeConversationId.value === conversationId
-      if (isOpen && isCurrent()) void loadThread(conversationId, viewerId, { forceSync: true })
-    })
+    if (!isRefusal(error))
+      tryAgainWhileConnected(async () => {
+        const isOpen = activeConversationId.value === conversationId
+        if (isOpen && isCurrent() && (await loadThread(conversationId, viewerId, { forceSync: true })))
+          await markConversationRead(conversationId)
+      })
+    return false
   } finally {
     if (isCurrent()) firstLoads.delete(conversationId)
   }
@@ -120,6 +135,16 @@ async function load(
 
 const revisionOf = (conversationId: number): number | null =>
   useConversationsStore().byId.get(conversationId)?.historyRevision ?? null
+
+/** For the start of the messenger: what was not sent is remembered in every chat, before any is opened. */
+export async function showUnsent(): Promise<void> {
+  const holds = holdSession()
+  const unsent = await getAllUnsentCachedMessages()
+    .then(hydrateFromOutbox)
+    .catch(() => [])
+  if (holds())
+    for (const copy of admit(unsent)) if (!findMessage(copy.conversationId, copy.id)) addLocalCopy(copy)
+}
 
 /** Empties the list but for what was not sent yet, which may be nowhere else. */
 export function leaveList(conversationId: number): void {
@@ -207,19 +232,36 @@ const startOf = ({ messages, hasMore: hasOlder }: MessagePage): number =>
 /** List and cache take over what the service has below `upTo`. Answers where the page starts. */
 function showPage(conversationId: number, page: MessagePage, known: Message[], upTo: number): number {
   const from = startOf(page)
-  const messages = admit(page.messages)
-  setList(conversationId, receivePage(listOf(conversationId), known, messages, from, upTo))
+  // The cache holds no islands: what lies around an old message stays out of it.
+  const isKept = !isDetachedFromLatest(conversationId)
+  const shown = takeRange(conversationId, page.messages, known, from, upTo, isKept)
   stretches.set(conversationId, { oldest: from, newest: stretches.get(conversationId)?.newest ?? 0 })
   hasMore.set(conversationId, from > 0)
-  const ids = new Set(serverIdsOf(messages))
-  const shown = listOf(conversationId).filter(({ id }) => ids.has(id))
-  // The cache holds no islands: what lies around an old message stays out of it.
-  if (!isDetachedFromLatest(conversationId)) cachePage(conversationId, shown, known, from, upTo)
   prefetchMedia(shown)
   return from
 }
 
-function cachePage(
+/**
+ * The service has these messages, and no others, from one id up to another. `known` is the list as it was when they were
+ * asked for. Answers them as the list shows them.
+ */
+export function takeRange(
+  conversationId: number,
+  received: Message[],
+  known: Message[],
+  from: number,
+  upTo: number,
+  isKept = true,
+): Message[] {
+  const messages = admit(received)
+  setList(conversationId, receivePage(listOf(conversationId), known, messages, from, upTo))
+  const ids = new Set(serverIdsOf(messages))
+  const shown = listOf(conversationId).filter(({ id }) => ids.has(id))
+  if (isKept) cacheRange(conversationId, shown, known, from, upTo)
+  return shown
+}
+
+function cacheRange(
   conversationId: number,
   shown: Message[],
   known: Message[],

@@ -1,9 +1,9 @@
 import { t } from '@/core/i18n'
-import { usePeerProfilesStore } from '@/data/peerProfiles'
-import { hiddenUserNameMarker } from '@/data/specialUsers'
-import type { Conversation } from '@/data/types'
+import { usePeerProfilesStore } from './peerProfiles'
+import { hiddenUserNameMarker } from './specialUsers'
+import type { Conversation } from './types'
 
-/** A chat that was just begun has no name of its own yet: the other person's stands in. */
+/** What a chat is called everywhere. One that was just begun has no name of its own yet: the other person's stands in. */
 export function chatName({ name, type, peerUserId }: Conversation): string {
   if (name.trim()) return name.trim()
   if (type !== 'direct') return t('messenger.chat.unnamedChat')
