@@ -395,6 +395,40 @@ describe('on a phone', () => {
     expect(await arrived()).toEqual([['a.png', 'c.png']])
   })
 
+  it('a file taken back while the phone reads the message from its outbox is not sent', async () => {
+    const device = phone()
+    const before = await start(device)
+    setOnline(false)
+    await trouble('silent')
+    await sendFiles(before, ['a.png', 'b.png', 'c.png'])
+    await end(before)
+    setOnline(true)
+    await trouble('silent', { on: false })
+
+    const after = await start(device)
+    const { read } = device.files
+    const reading = vi.spyOn(device.files, 'read').mockImplementation(async (path) => {
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      return read(path)
+    })
+    const sending = after.messages.resumeMediaOutbox()
+    await vi.waitUntil(() => reading.mock.calls.length === 3)
+    await after.messages.cancelMediaAttachment(chat, after.messages.list(chat)[0]!.id, -2)
+    await sending
+    expect(await arrived()).toEqual([['a.png', 'c.png']])
+    expect(shown(after)).toEqual([['sent', 'a.png', 'c.png']])
+  })
+
+  it('single files are not to be taken back from a message that the service may have', async () => {
+    const client = await start(phone())
+    await trouble('echo', { copies: 0 })
+    await trouble('fault', { ...posting, lose: true, times: 2 })
+    await sendFiles(client, ['a.png', 'b.png'])
+    const unsent = client.messages.list(chat)[0]!
+    expect(unsent.status).toBe('sending')
+    expect(client.messages.canCancelAttachments(unsent)).toBe(false)
+  })
+
   it('what waits in a chat goes with the chat', async () => {
     const device = phone()
     const client = await start(device)

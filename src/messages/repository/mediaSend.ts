@@ -68,7 +68,16 @@ export async function sendHeldMedia(
   }
 }
 
-async function restore(tempId: number): Promise<Parcel | null> {
+/** What is being read from the outbox. Whoever takes back something of it waits until it can be told. */
+const restoring = new Map<number, Promise<Parcel | null>>()
+
+function restore(tempId: number): Promise<Parcel | null> {
+  const run = restoring.get(tempId) ?? readParcel(tempId).finally(() => restoring.delete(tempId))
+  restoring.set(tempId, run)
+  return run
+}
+
+async function readParcel(tempId: number): Promise<Parcel | null> {
   const parcel = await outbox.restoreParcel(tempId)
   if (parcel) held.set(tempId, { parcel, previews: [], saved: Promise.resolve(), isSaved: true })
   return parcel
@@ -84,6 +93,7 @@ export async function releaseMedia(tempId: number): Promise<void> {
 
 /** For a message that its sender deletes: its files go no further, and leave the service again. */
 export async function takeBackMedia(tempId: number): Promise<void> {
+  await restoring.get(tempId)?.catch(() => {})
   const { parcel, previews = [] } = held.get(tempId) ?? {}
   parcel?.takeBack()
   previews.forEach(URL.revokeObjectURL)
@@ -98,8 +108,16 @@ export async function takeBackMediaOf(conversationId: number): Promise<void> {
   await Promise.all([...tempIds].map(takeBackMedia))
 }
 
-/** Answers whether the file goes no further: once the message is being posted it names all its files. */
+/** Single files stay in a message that the service has, or may have. */
+export const canTakeBackFile = (tempId: number): boolean => !held.get(tempId)?.parcel.mayBePosted
+
+/** Answers whether the file goes no further. */
 export function takeBackFile(tempId: number, attachmentId: number): boolean {
+  const reading = restoring.get(tempId)
+  if (reading) {
+    void reading.catch(() => {}).then(() => takeBackFile(tempId, attachmentId))
+    return true
+  }
   const { parcel, saved } = held.get(tempId) ?? {}
   if (parcel && !parcel.takeBack(attachmentId)) return false
   void Promise.resolve(saved).then(() => outbox.crossOutFile(tempId, attachmentId))

@@ -1,6 +1,6 @@
 // A message with files on its way to the service: the files go up one after another, then the message that names them is
 // posted. Its sender may take back single files, or all of it, at any moment.
-import { ChatApiError } from '@/data/chatTransport'
+import { isRefusal } from '@/data/chatTransport'
 import {
   deleteMedia,
   mediaDebugLog,
@@ -50,7 +50,7 @@ export class Parcel {
   private attempt: symbol | null = null
   private transfer: { file: ParcelFile; controller: AbortController } | null = null
   /** A message that names the files is on the service, or may be: single ones can't be taken out of it any more. */
-  private mayBePosted = false
+  mayBePosted = false
   private isPosting = false
   private bytes = 0
   /** The service has the message. */
@@ -151,7 +151,7 @@ export class Parcel {
         : await postMediaMessage(conversationId, uploads, caption, names, options)
     } catch (error) {
       // The service may no longer have the files of a message that it refuses.
-      if (error instanceof ChatApiError && error.status < 500) {
+      if (isRefusal(error)) {
         this.mayBePosted = false
         for (const file of this.files) delete file.upload
       }

@@ -3,7 +3,7 @@ import { isNetworkOnline } from '@/core/platform/network'
 import type { Message } from '@/data/types'
 import { isTempMessageId, newClientMessageId } from '../messageRules'
 import { messageTypeOf, previewsOf, revokePreviews } from '../pendingAttachment'
-import { isMediaHeld, takeBackFile } from '../repository/mediaSend'
+import { canTakeBackFile, isMediaHeld, takeBackFile } from '../repository/mediaSend'
 import { postPostShareMessage, postStickerMessage } from '../repository/messages'
 import { queueAgain } from '../repository/outbox'
 import { beingPosted } from '../repository/uploadPhase'
@@ -77,8 +77,11 @@ export const retryVoice = async (
   message.type === 'voice' && message.status === 'failed' && retryMedia(conversationId, message)
 
 /** Whether `cancelMediaAttachment` can still do something: not once all files of an album are in a message. */
-export const canCancelAttachments = ({ id, attachments }: Message): boolean =>
-  isTempMessageId(id) && (attachments.length === 1 || (uploadProgressOf(id) ?? 0) < beingPosted)
+export function canCancelAttachments({ id, attachments }: Message): boolean {
+  // Screens ask again when the progress changes.
+  const isBeingPosted = (uploadProgressOf(id) ?? 0) >= beingPosted
+  return isTempMessageId(id) && (attachments.length === 1 || (!isBeingPosted && canTakeBackFile(id)))
+}
 
 /** Takes back one file of a message that is being sent, or the message when it has no other. */
 export async function cancelMediaAttachment(
