@@ -28,6 +28,7 @@ const update = { conversation_id: 1, message_id: 1, reactions }
 beforeEach(async () => {
   await openTestDatabase()
   await resetUserData()
+  beginUserSession('anna')
   setActivePinia(createPinia())
   useConversationsStore().applyRemoteConversation({ id: 1, type: 'direct' })
   await cacheWritten()
@@ -69,8 +70,16 @@ it('tells the service of a reaction and of its end in this order, however slow t
   expect(recordOf(1)?.reactions).toEqual([])
 })
 
+it('shows no reaction that the service has not, when it refuses both to take it and to take it back', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  receive(1, [sampleMessage({ id: 1, conversationId: 1 })])
+  vi.mocked(addReaction).mockRejectedValue(new Error('no'))
+  vi.mocked(removeReaction).mockRejectedValue(new Error('no'))
+  await Promise.all([toggleReaction(1, 1, '👍', 'anna'), toggleReaction(1, 1, '👍', 'anna')])
+  expect(recordOf(1)?.reactions).toEqual([])
+})
+
 it('shows as read what others had read before the sender knew its id', async () => {
-  beginUserSession('anna')
   const copy = sampleMessage({ id: tempMessageIdBase + 1, conversationId: 1, senderId: 'anna' })
   addLocalCopy({ ...copy, status: 'sending', clientMessageId: 'c' })
   await onRemoteMessageRead({ conversationId: 1, userId: 'ben', messageId: 7 }, 'anna')

@@ -1,6 +1,7 @@
 // What the viewer leaves on messages: that they were read, and reactions.
 import { keepTrying } from '@/core/async'
-import { holdSession } from '@/core/session/generation'
+import { getSessionUserId, holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
 import { isRefusal } from '@/data/chatTransport'
 import { getCachedMessage, replaceCachedReactions } from '@/data/messageDao/messages'
 import type { Message, MessageReaction } from '@/data/types'
@@ -12,7 +13,8 @@ import { changeTurns } from '../repository/turns'
 import { findMessage, isBeingRead, patchMessage } from './state'
 
 /** Chats whose read mark is on its way, and whether another has to follow */
-const readMarks = new Map<number, boolean>()
+const readMarks = new Map<number, { isAskedAgain: boolean }>()
+onUserDataReset(() => readMarks.clear())
 
 /** Only for the chat that is being read, unless forced. */
 export async function markConversationRead(
@@ -29,41 +31,57 @@ export async function markConversationRead(
 
 /** Messages that come in while a mark is on its way share the next one. */
 async function sendReadMark(conversationId: number): Promise<void> {
-  const isRunning = readMarks.has(conversationId)
-  readMarks.set(conversationId, isRunning)
-  if (isRunning) return
+  const running = readMarks.get(conversationId)
+  if (running) return void (running.isAskedAgain = true)
+  const mark = { isAskedAgain: false }
+  readMarks.set(conversationId, mark)
   const holds = holdSession()
   const put = async () => {
-    readMarks.set(conversationId, false)
+    mark.isAskedAgain = false
     if (holds()) await putConversationRead(conversationId)
   }
   try {
     // One that never arrived would leave the messages unread for those who wrote them.
     do await keepTrying(put, (error) => holds() && !isRefusal(error))
-    while (holds() && readMarks.get(conversationId))
+    while (holds() && mark.isAskedAgain)
   } catch (error) {
     if (holds()) console.error('[messagesStore] markRead failed:', error)
   } finally {
-    readMarks.delete(conversationId)
+    if (readMarks.get(conversationId) === mark) readMarks.delete(conversationId)
   }
 }
 
-/** What the service has said itself: an attempt that ends without an answer has not failed then. */
-const confirmed = new WeakSet<MessageReaction[]>()
+interface Intent {
+  emoji: string
+  isGiven: boolean
+}
+/** Reactions that are on their way: what the service has said last, and what the viewer has done since */
+const underWay = new Map<number, { confirmed: MessageReaction[]; intents: Intent[] }>()
+onUserDataReset(() => underWay.clear())
 
-/** Answers the message, if the list holds it. */
+function withIntent(reactions: MessageReaction[], { emoji, isGiven }: Intent, viewerId: string) {
+  const isThere = reactions.some((reaction) => reaction.emoji === emoji && reaction.self)
+  return isThere === isGiven ? reactions : (toggleReactionLocally(reactions, emoji, viewerId) ?? reactions)
+}
+
+/** What the service says. Answers the message, if the list holds it. */
 export function confirmReactions(
   conversationId: number,
   messageId: number,
   reactions: MessageReaction[],
 ): Message | undefined {
-  const message = patchMessage(conversationId, messageId, { reactions })
-  if (message) confirmed.add(message.reactions)
+  const waiting = underWay.get(messageId)
+  if (waiting) waiting.confirmed = reactions
+  const viewerId = getSessionUserId() ?? ''
+  const shown = (waiting?.intents ?? []).reduce(
+    (list, intent) => withIntent(list, intent, viewerId),
+    reactions,
+  )
   // Also where the list has yet to go back to it: then it is read from there.
   void changeCache(async () => {
     if (await getCachedMessage(conversationId, messageId)) await replaceCachedReactions(messageId, reactions)
   })
-  return message
+  return patchMessage(conversationId, messageId, { reactions: shown })
 }
 
 export async function toggleReaction(
@@ -77,21 +95,25 @@ export async function toggleReaction(
   const { reactions } = message
   const next = toggleReactionLocally(reactions, emoji, viewerId)
   if (!next) return
+  const isGiven = !reactions.some((reaction) => reaction.emoji === emoji && reaction.self)
+  const intent = { emoji, isGiven }
+  const waiting = underWay.get(messageId) ?? { confirmed: reactions, intents: [] }
+  underWay.set(messageId, waiting)
+  waiting.intents.push(intent)
   patchMessage(conversationId, messageId, { reactions: next })
-  const isTakenBack = reactions.some((reaction) => reaction.emoji === emoji && reaction.self)
+
   const holds = holdSession()
   try {
     await changeTurns.take(messageId, async () => {
-      if (holds()) await (isTakenBack ? removeReaction : addReaction)(conversationId, messageId, emoji)
+      if (holds()) await (isGiven ? addReaction : removeReaction)(conversationId, messageId, emoji)
     })
-    // The event that says so may be lost, and a page that brings what the list shows already is not written.
-    const shown = findMessage(conversationId, messageId)
-    if (holds() && shown) confirmReactions(conversationId, messageId, shown.reactions)
+    // The event that says so may be lost.
+    waiting.confirmed = withIntent(waiting.confirmed, intent, viewerId)
   } catch (error) {
-    if (!holds()) return
-    console.error('[messagesStore] toggleReaction failed:', error)
-    // Unless the service has said meanwhile what holds.
-    if (findMessage(conversationId, messageId)?.reactions === next && !confirmed.has(next))
-      patchMessage(conversationId, messageId, { reactions })
+    if (holds()) console.error('[messagesStore] toggleReaction failed:', error)
   }
+  if (!holds()) return
+  waiting.intents = waiting.intents.filter((other) => other !== intent)
+  if (!waiting.intents.length) underWay.delete(messageId)
+  confirmReactions(conversationId, messageId, waiting.confirmed)
 }
