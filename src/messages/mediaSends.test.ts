@@ -118,6 +118,7 @@ describe('a sender who thinks better of it', () => {
     await client.messages.cancelMediaAttachment(chat, id, -1)
     await client.messages.cancelMediaAttachment(chat, id, -3)
     expect(shown(client)).toEqual([['sending', 'b.png', 'd.png']])
+    expect(client.conversations.byId.get(chat)?.lastMessagePhotoCount).toBe(2)
     expect(await sending).toBe(true)
     expect(await arrived()).toEqual([['b.png', 'd.png']])
   })

@@ -1,6 +1,7 @@
 // Second tries of what was not sent, and taking single files back from what is being sent.
 import { isNetworkOnline } from '@/core/platform/network'
 import type { Message } from '@/data/types'
+import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, newClientMessageId } from '../messageRules'
 import { messageTypeOf, previewsOf, revokePreviews } from '../pendingAttachment'
 import { canTakeBackFile, isMediaHeld, takeBackFile } from '../repository/mediaSend'
@@ -98,6 +99,9 @@ export async function cancelMediaAttachment(
   const type =
     message.type === 'video_circle' ? message.type : messageTypeOf(attachments.map((one) => one.type))
   const rest = patchMessage(conversationId, tempId, { attachments, type })
-  if (rest) cacheLocalCopy(rest)
+  if (rest) {
+    cacheLocalCopy(rest)
+    useConversationsStore().applyLastMessageToConversation(rest)
+  }
   revokePreviews(previewsOf({ attachments: [cancelled] }), listOf(conversationId))
 }
