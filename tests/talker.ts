@@ -2,6 +2,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { openBrowser } from './browser'
+import type { Phone } from './phone'
 
 const passwords = { anna: 'anna123', ben: 'ben1234', grace: 'grace123', heavy: 'heavy123' }
 export type Nickname = keyof typeof passwords
@@ -12,12 +13,12 @@ export class Talker {
     protected readonly page: Page,
   ) {}
 
-  /** People who are to meet share a world. */
+  /** People who are to meet share a world. With a phone they use the app, without one a browser. */
   static async signsIn<T extends Talker>(
     this: new (nickname: Nickname, page: Page) => T,
     nickname: Nickname,
     world: string,
-    options: BrowserContextOptions = {},
+    { phone, ...options }: BrowserContextOptions & { phone?: Phone } = {},
   ): Promise<T> {
     const address = inject('address')
     const browser = await openBrowser()
@@ -29,6 +30,7 @@ export class Talker {
     })
     await context.addCookies([{ name: 'world', value: world, url: address }])
     context.setDefaultTimeout(10_000)
+    await phone?.runs(context)
     const talker = new this(nickname, await context.newPage())
     await talker.page.goto(`${address}/login`)
     await talker.presses('Sign in with a password')
