@@ -179,6 +179,13 @@ it('takes back a message that was deleted while it was on its way', async () => 
   expect(from.texts(chat)).toEqual([])
 })
 
+it('has nothing against deleting what is gone already', async () => {
+  const client = await start(anna)
+  const id = await write(anna, 'Twice')
+  await remove(anna, id)
+  await expect(client.messages.deleteMessage(chat, id, 'for_everyone')).resolves.toBeUndefined()
+})
+
 it('takes it back also when the app ends before the answer', async () => {
   const storage = new Map<string, string>()
   const getItem = (key: string) => storage.get(key) ?? null

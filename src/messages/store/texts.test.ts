@@ -1,10 +1,10 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '../conversationsStore'
-import { postTextMessage, updateMessageText } from '../repository/messages'
+import { deleteServerMessage, postTextMessage, updateMessageText } from '../repository/messages'
 import { deleteMessage } from './deletion'
 import { onRemoteMessageUpdated } from './remote'
 import { chronologicalListOf, listOf, receive, recordOf, sendError } from './state'
@@ -12,6 +12,7 @@ import { editText, sendText } from './texts'
 
 vi.mock('../repository/messages', async (original) => ({
   ...(await original<object>()),
+  deleteServerMessage: vi.fn(),
   postTextMessage: vi.fn(),
   updateMessageText: vi.fn(),
 }))
@@ -66,6 +67,19 @@ it('a message that was not sent leaves the chat list, too, when it is deleted', 
   expect(last()).toBe('two')
   await deleteMessage(1, listOf(1)[0]!.id)
   expect(last()).toBe('one')
+})
+
+it('a text deleted on its way is deleted for everyone, though the service fails at first', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.mocked(deleteServerMessage).mockRejectedValueOnce(new Error('no answer'))
+  vi.mocked(postTextMessage).mockImplementation(async (conversationId, content, clientMessageId) => {
+    await deleteMessage(1, listOf(1)[0]!.id)
+    return sampleMessage({ id: 1, conversationId, content, clientMessageId })
+  })
+  expect(await write('Oops')).toBe(false)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(vi.mocked(deleteServerMessage).mock.calls).toEqual(Array(2).fill([1, 1, 'for_everyone']))
 })
 
 it.each([
