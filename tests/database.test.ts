@@ -101,3 +101,19 @@ it('belongs to the first tab, which lets go of it when the second signs out', as
   await note(first, 'of ben')
   expect(await notes(first)).toEqual(['of ben'])
 })
+
+it('goes without at once where the browser cannot open files that way', async () => {
+  await context.route('**/*.js', async (route) => {
+    const answer = await route.fetch()
+    // As in browsers whose handles close later than they say
+    const old = `if (globalThis.FileSystemSyncAccessHandle) {
+      const { close } = FileSystemSyncAccessHandle.prototype
+      FileSystemSyncAccessHandle.prototype.close = async function () { close.call(this) }
+    }`
+    await route.fulfill({ response: answer, body: `${old};${await answer.text()}` })
+  })
+  const start = performance.now()
+  const page = await openTab()
+  expect(await page.evaluate(() => database.hasCache())).toBe(false)
+  expect(performance.now() - start).toBeLessThan(8000)
+})

@@ -8,6 +8,7 @@ import {
   hasCache,
   initDatabase,
   noCacheConnection,
+  onLateCache,
   unbindDatabase,
   useSqlite,
 } from './database'
@@ -106,6 +107,8 @@ it('has a database for a user who comes back while it was still being opened for
 
 it('goes on without a cache while a phone takes too long, and has it once it is there', async () => {
   vi.useFakeTimers()
+  const late = vi.fn()
+  onLateCache(late)
   const goOn = hang('anna')
   const start = initDatabase('anna')
   await vi.advanceTimersByTimeAsync(15_000)
@@ -115,6 +118,7 @@ it('goes on without a cache while a phone takes too long, and has it once it is 
   goOn()
   await vi.waitFor(async () => expect(await getDatabase()).toBe(opened[0]))
   expect(opened).toHaveLength(1)
+  expect(late).toHaveBeenCalledOnce()
 })
 
 it('opens again what the phone closed while the app was away', async () => {

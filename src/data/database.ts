@@ -35,6 +35,8 @@ let bound: { name: string } | null = null
 let handle: DatabaseConnection | null = null
 let attempt: Attempt | null = null
 let noCacheMode = false
+/** Somebody went on without the database: it lacks what they would have written. */
+let wasMissed = false
 let legacyPurged = false
 let listensForResume = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
@@ -100,6 +102,8 @@ function connect(name: string): Attempt {
     }
     attempt = null
     handle = made
+    if (wasMissed) for (const callback of lateOpenings) callback()
+    wasMissed = false
     return made
   })
   const mine = { name, connection, inTime: withTimeout(connection, openTimeoutMs, 'createConnection') }
@@ -130,7 +134,9 @@ export async function getDatabase(): Promise<DatabaseConnection> {
     const connection = known ?? (await connect(session.name).inTime)
     return isOver() ? noCacheConnection : connection
   } catch (error) {
-    if (!isOver() && !noCacheMode) giveUp(error)
+    if (isOver()) return noCacheConnection
+    wasMissed = true
+    if (!noCacheMode) giveUp(error)
     return noCacheConnection
   }
 }
@@ -203,10 +209,8 @@ export const onLateCache = (callback: () => void): void => void lateOpenings.add
 /** Another tab may have let go of the database, or the engine may load now. */
 async function tryAgain(): Promise<void> {
   if (!noCacheMode || !bound || attempt) return
-  const session = bound
   noCacheMode = false
-  const isOpen = await hasCache()
-  if (isOpen && bound === session) for (const callback of lateOpenings) callback()
+  await getDatabase()
 }
 
 /** Older builds kept one database for everybody. */
@@ -231,6 +235,7 @@ export async function closeDatabase(): Promise<void> {
 
 export function unbindDatabase(): void {
   bound = null
+  wasMissed = false
   handle = null
   attempt = null
 }

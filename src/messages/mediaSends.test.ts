@@ -362,13 +362,24 @@ describe('on a phone', () => {
     expect(await arrived()).toEqual([['a.png'], ['b.png'], ['c.png']])
   })
 
+  it('many photos sent on a network that leads nowhere all wait', async () => {
+    const client = await start(phone())
+    await trouble('silent')
+    for (let count = 0; count < 7; count += 1) {
+      await sendFiles(client, ['a.png'])
+      await client.messages.flushMediaOutboxQueue({ isHopeful: false })
+    }
+    expect(new Set(shown(client).map(([status]) => status))).toEqual(new Set(['sending']))
+  })
+
   it('what was given up leaves the phone once the service turns out to have it', async () => {
     const device = phone()
     const client = await start(device)
     await trouble('echo', { copies: 0 })
     await trouble('fault', { ...posting, lose: true, times: 2 })
     await sendFiles(client, ['a.png'])
-    await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['pending 1']))
+    await client.messages.flushMediaOutboxQueue() // the second try, which is under way
+    expect(await outboxOf(device)).toEqual(['pending 0'])
     await giveUp(device)
     await client.messages.loadThread(chat, anna.id, { forceSync: true })
     await client.cacheWritten()

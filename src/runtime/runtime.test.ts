@@ -162,6 +162,31 @@ describe('the start', () => {
   })
 })
 
+it('a database that opens late gets what was written and what came in without it', async () => {
+  const sqlite = memorySqlite()
+  const { open } = sqlite
+  sqlite.open = () => Promise.reject(new Error('locked by another tab'))
+  const before = await startApp(sqlite)
+  await trouble('fault', { method: 'POST', path: '/messages$', status: 500 })
+  await before.signIn()
+  await write('First')
+  await before.open(chat)
+  await before.messages.sendText(chat, anna.id, 'Anna', 'Not sent')
+  sqlite.open = open
+  const database = await import('@/data/database')
+  database.useSqlite(sqlite) // as when somebody comes back to the page
+  expect(await database.hasCache()).toBe(true)
+  await write('Second')
+  await vi.waitFor(() => expect(before.texts()).toEqual(['First', 'Not sent', 'Second']))
+  const { cacheWritten } = await import('@/messages/repository/cacheQueue')
+  const cached = async () => {
+    await cacheWritten()
+    const { values } = await (await database.getDatabase()).query('SELECT content FROM messages')
+    return values.map(({ content }) => content).sort()
+  }
+  await vi.waitFor(async () => expect(await cached()).toEqual(['First', 'Not sent', 'Second']))
+})
+
 it('brings what others do to the stores', async () => {
   const app = await startApp()
   const { provideCallHandlers } = await import('./callEvents')

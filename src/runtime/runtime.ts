@@ -9,10 +9,10 @@ import { messengerRealtime } from '@/data/realtime/client'
 import type { ConnectionState } from '@/data/realtime/connectionCore'
 import { usePresenceStore } from '@/data/stores/presence'
 import { useTypingStore } from '@/data/stores/typing'
-import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { changeCache } from '@/messages/repository/cacheQueue'
 import { loseStep } from '@/messages/repository/continuity'
+import { cacheUnsent } from '@/messages/store/localCopy'
 import { catchUp } from './catchUp'
 import { routeEvent } from './events'
 
@@ -20,12 +20,6 @@ interface Start {
   userId: string
   done: Promise<void>
 }
-
-// A database that opens after all has none of what happened since the start.
-onLateCache(() => {
-  loseStep()
-  void useConversationsStore().refresh()
-})
 
 export const useMessengerRuntimeStore = defineStore('messenger.runtime', () => {
   const userId = ref<string | null>(null)
@@ -61,6 +55,20 @@ export const useMessengerRuntimeStore = defineStore('messenger.runtime', () => {
     void messengerRealtime.connect(id) // not awaited: the cached chats show without a network
     void useMessagesStore().resumeMediaOutbox()
   }
+
+  /** It has none of what happened since the start, and perhaps what another tab could not send. */
+  async function welcomeDatabase(): Promise<void> {
+    const id = userId.value
+    if (!id) return
+    loseStep()
+    await changeCache(failInterruptedSends)
+    await useMessagesStore().showUnsent()
+    if (userId.value !== id) return
+    cacheUnsent()
+    void useMessagesStore().resumeMediaOutbox()
+    catchUp(id, false)
+  }
+  onLateCache(() => void welcomeDatabase())
 
   async function dispose(): Promise<void> {
     start = null

@@ -196,7 +196,13 @@ export const getLatestCachedMessages = (conversationId: number, limit: number): 
 export const getUnsentCachedMessages = (conversationId: number): Promise<Message[]> =>
   read(`conversation_id = ? AND id >= ${tempMessageIdBase}`, [conversationId])
 
-export const getAllUnsentCachedMessages = (): Promise<Message[]> => read(`id >= ${tempMessageIdBase}`, [])
+/** Those of all chats, without what the service turned out to have */
+export const getAllUnsentCachedMessages = (): Promise<Message[]> =>
+  read(
+    `id >= ${tempMessageIdBase} AND NOT EXISTS (SELECT 1 FROM messages AS sent
+      WHERE sent.client_message_id = messages.client_message_id AND sent.id < ${tempMessageIdBase})`,
+    [],
+  )
 
 // The plus keeps SQLite from looking the messages up by id: it would sort all of them to find the first few by time.
 

@@ -2,9 +2,10 @@
 import { upsertCachedMessage } from '@/data/messageDao/messages'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Message, MessageReplyRef } from '@/data/types'
-import { mergeMessageLists, optimisticCreatedAt } from '../messageRules'
-import { changeCache } from '../repository/cacheQueue'
-import { findMessage, listOf, setList } from './state'
+import { useConversationsStore } from '../conversationsStore'
+import { isTempMessageId, mergeMessageLists, optimisticCreatedAt } from '../messageRules'
+import { cacheConversation, changeCache } from '../repository/cacheQueue'
+import { chatsWithMessages, findMessage, listOf, setList } from './state'
 
 type Given = Pick<Message, 'id' | 'conversationId' | 'senderId' | 'senderName' | 'type' | 'clientMessageId'>
 
@@ -58,6 +59,17 @@ export function replyReference(
 
 /** At once, so that a text survives the end of the app. */
 export const cacheLocalCopy = (copy: Message): void => void changeCache(() => upsertCachedMessage(copy))
+
+/** For a database that opens late: it lacks what was written meanwhile. */
+export function cacheUnsent(): void {
+  const { byId } = useConversationsStore()
+  for (const id of chatsWithMessages()) {
+    const unsent = listOf(id).filter((message) => isTempMessageId(message.id))
+    const conversation = byId.get(id)
+    if (unsent.length && conversation) cacheConversation(conversation) // a message needs the row of its chat
+    unsent.forEach(cacheLocalCopy)
+  }
+}
 
 /**
  * Moves the pieces that go out after this message behind it, in their order: the service's clock may be ahead of the

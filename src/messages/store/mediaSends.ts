@@ -118,6 +118,6 @@ async function send(conversationId: number, tempId: number, followers?: number[]
   const outcome = await deliverMedia(conversationId, tempId, { followers })
   if (outcome?.state === 'failed') sendError.value = 'send_failed'
   // The connection may be back already.
-  if (outcome?.state === 'queued') void flushMediaOutboxQueue()
+  if (outcome?.state === 'queued') void flushMediaOutboxQueue({ isHopeful: false })
   return outcome !== null && outcome.state !== 'failed'
 }

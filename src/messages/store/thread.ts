@@ -268,7 +268,8 @@ function cacheRange(
   from: number,
   upTo: number,
 ): void {
-  const unchanged = new Set(known)
+  // Out of step the cache may lack what the list has.
+  const unchanged = new Set(isInStep(conversationId) ? known : [])
   if (shown.some((message) => !unchanged.has(message))) cacheMessages(shown)
   // Messages that came in since the question have greater ids.
   const end = Math.min(upTo, Math.max(0, ...serverIdsOf(shown), ...serverIdsOf(known)) + 1)
