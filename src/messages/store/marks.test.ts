@@ -12,7 +12,7 @@ import { useConversationsStore } from '../conversationsStore'
 import { cacheWritten } from '../repository/cacheQueue'
 import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
 import { markConversationRead, toggleReaction } from './marks'
-import { onRemoteMessageRead, onRemoteReactionUpdated } from './remote'
+import { mergeIncoming, onRemoteMessageRead, onRemoteReactionUpdated } from './remote'
 import { addLocalCopy, receive, recordOf, settleSend } from './state'
 
 vi.mock('../repository/messages', async (original) => ({
@@ -86,6 +86,12 @@ it('shows as read what others had read before the sender knew its id', async () 
   const answer = { ...copy, id: 7, status: 'sent' as const }
   expect(settleSend(1, copy.id, answer)?.status).toBe('read')
   expect(settleSend(1, copy.id, { ...answer, id: 8 })?.status).toBe('sent')
+})
+
+it('shows as read in the chat list what others had read before its echo came', async () => {
+  await onRemoteMessageRead({ conversationId: 1, userId: 'ben', messageId: 7 }, 'anna')
+  mergeIncoming(sampleMessage({ id: 7, conversationId: 1, senderId: 'anna', status: 'sent' }))
+  expect(useConversationsStore().byId.get(1)?.lastMessageStatus).toBe('read')
 })
 
 it('keeps what came by event when the answer to the send follows', async () => {

@@ -37,7 +37,8 @@ export function mergeIncoming(message: Message): void {
   // Far back in the history there is no place for it yet.
   if (isDetachedFromLatest(conversationId) && !findMessage(conversationId, id)) return
   receive(conversationId, [message], findEchoedCopy)
-  useConversationsStore().applyLastMessageToConversation(message)
+  // The list may know more of it, such as that others have read it.
+  useConversationsStore().applyLastMessageToConversation(findMessage(conversationId, id) ?? message)
 }
 
 export async function onRemoteMessage(payload: unknown, viewerId: string | null): Promise<void> {
