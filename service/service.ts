@@ -14,6 +14,7 @@ import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
 import { sharedRoutes } from './shared'
+import { stickerRoutes } from './stickers'
 import { switchesIn, switchFor, takeFault } from './switches'
 import { testRoutes } from './testRoutes'
 import { personOfAccessToken, personOfRefreshToken } from './tokens'
@@ -29,6 +30,7 @@ const routes = [
   ...messageRoutes,
   ...messageMarkRoutes,
   ...sharedRoutes,
+  ...stickerRoutes,
   ...mediaRoutes,
   ...realtimeRoutes,
   ...updateRoutes,

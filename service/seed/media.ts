@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import type { Media } from '../media'
 import { drawings } from './portraits'
+import { stickerMediaId, stickerPacks, stickerSize } from './stickers'
 import { voiceWav } from './voice'
 
 /** Made at the first reading and kept: each new world shows the same files. */
@@ -73,6 +74,13 @@ export const seededMedia: Media[] = [
   voice(6),
   voice(9),
   voice(14),
+  ...stickerPacks.flatMap(({ stickers }, pack) =>
+    stickers.map(({ drawing }, index) => {
+      const id = stickerMediaId(pack, index)
+      const size = { width: stickerSize, height: stickerSize }
+      return seeded(id, `${id}.svg`, 'image/svg+xml', () => Buffer.from(drawing), size)
+    }),
+  ),
   textFile('packing-list', 'Список вещей.txt', packingList),
   textFile('cat-rules', 'Looking after Biscuit.txt', catRules),
 ]

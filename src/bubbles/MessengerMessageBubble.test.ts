@@ -16,6 +16,7 @@ function show(props: object = {}, fields: object = {}) {
     h(MessengerMessageBubble, {
       ...{ message: sampleMessage(fields), isOwn: false, currentUserId: 'ben' },
       ...{ onOpenMenu: note('menu'), onReply: note('reply'), onToggleSelect: note('select') },
+      onOpenStickerPack: note('pack'),
       ...{ onEnterSelection: note('selection'), onTextSelect: note('text') },
       ...props,
     }),
@@ -137,11 +138,11 @@ it('chooses by a tap while others are chosen, whatever the tap would open otherw
   expect(open).not.toHaveBeenCalled()
 })
 
-it('opens the menu of a sticker like that of any message', () => {
+it('opens the pack of a sticker, not its menu', () => {
   const sticker = { id: null, mediaId: 'm', type: 'image' }
   show({}, { type: 'sticker', attachments: [sticker] })
   document.querySelector<HTMLElement>('.sticker')!.click()
-  expect(happened).toEqual(['menu'])
+  expect(happened).toEqual(['pack'])
 })
 
 it('opens only web addresses, whatever a preview leads to', async () => {

@@ -34,7 +34,7 @@ function open() {
       emitted.push([name, ...payload])
   const app = createApp(() =>
     h(MessengerComposer, {
-      ...{ conversationId, conversation: null, currentUserId: 'anna', threadRootId: 9 },
+      ...{ conversationId, conversation: null, currentUserId: 'anna', threadRootId: 9, panelPlace: null },
       ...{ onSend: take('send'), onSendAttachments: take('files'), onEdit: take('edit') },
     }),
   )

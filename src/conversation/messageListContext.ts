@@ -37,6 +37,7 @@ export interface MessageListEvents {
   reply: [message: Message]
   toggleReaction: [message: Message, emojiKey: string]
   openUser: [userId: string]
+  openStickerPack: [message: Message]
   openComments: [message: Message]
   retry: [message: Message]
   cancelAttachment: [message: Message, attachmentId: number]

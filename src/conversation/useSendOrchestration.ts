@@ -9,7 +9,7 @@ import type { LinkPreview, MentionSpan, Message } from '@/data/types'
 import { maxMessageLength, newClientMessageId, nextTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
-import { forwardMessages } from '@/messages/repository/messages'
+import { forwardMessages, type Sticker } from '@/messages/repository/messages'
 import type { SendOptions } from '@/messages/store/texts'
 import { useComposerAttachments } from './attachments/useComposerAttachments'
 import { useComposerStore, type ForwardQueue } from './composerStore'
@@ -168,6 +168,25 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     if (!accepted.slice(0, batches.length).includes(true)) giveBack()
   }
 
+  /** For what goes out as it is: stickers and recordings. The answered message stays until they are accepted. */
+  async function sendAtOnce(
+    post: (sender: SessionUser, replyToId: number | null) => Promise<boolean>,
+  ): Promise<void> {
+    const sender = prepare()
+    if (!sender) return
+    const target = composer.getReplyTo(conversationId)
+    const posted = post(sender, target?.id ?? null)
+    void nextTick(view.scrollToNewest)
+    if ((await posted) && composer.getReplyTo(conversationId) === target)
+      composer.clearReplyTo(conversationId)
+    void flushStopTyping()
+  }
+
+  const sendSticker = (sticker: Sticker): Promise<void> =>
+    sendAtOnce(({ id, name }, replyToId) =>
+      messages.sendSticker(conversationId, id, name, sticker, replyToId),
+    )
+
   async function editMessage(
     messageId: number,
     text: string,
@@ -221,6 +240,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
   return {
     sendText,
     sendAttachments,
+    sendSticker,
     editMessage,
     retry,
     cancelAttachment: (message: Message, attachmentId: number): Promise<void> =>

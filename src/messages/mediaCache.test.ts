@@ -44,11 +44,11 @@ it('leaves no half of a file behind when the phone is full', async () => {
 
 it('downloads a file once, and again when the phone has lost it', async () => {
   const [address] = await Promise.all([ensureMediaCached('m'), ensureMediaCached('m')])
-  expect(address).toMatch(/messenger-media\/thumbnail\/m\.png$/)
-  expect(await ensureMediaCached('m')).toBe(address)
+  expect(address?.url).toMatch(/messenger-media\/thumbnail\/m\.png$/)
+  expect(await ensureMediaCached('m')).toEqual(address)
   expect(download).toHaveBeenCalledTimes(1)
   phone.files.clear()
-  expect(await ensureMediaCached('m')).toBe(address)
+  expect(await ensureMediaCached('m')).toEqual(address)
   expect(download).toHaveBeenCalledTimes(2)
   await resetUserData()
   expect(names()).toEqual([])

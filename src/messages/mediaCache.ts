@@ -59,14 +59,11 @@ const createLoaders = () => ({
 })
 let load = createLoaders()
 
-/** The address of the phone's copy, downloaded first when there is none. Never fails. */
-export async function ensureMediaCached(
+/** The phone's copy, downloaded first when there is none. Never fails. */
+export const ensureMediaCached = async (
   mediaId: string,
   kind: MediaCacheKind = 'thumbnail',
-): Promise<string | null> {
-  const file = mediaId && deviceFiles() ? await load[kind](mediaId) : null
-  return file?.url ?? null
-}
+): Promise<CachedFile | null> => (mediaId && deviceFiles() ? load[kind](mediaId) : null)
 
 /** What the phone has already; never downloads. */
 export const getCachedMediaEntry = async (
