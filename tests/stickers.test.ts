@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
 class Collector extends Talker {
-  stickers = () => this.page.locator('[data-message-id]').getByAltText('☕')
+  stickers = () => this.page.locator('[data-message-id] .sticker img')
   async tapsTheSticker() {
     await this.stickers().last().click()
   }
