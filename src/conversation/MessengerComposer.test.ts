@@ -62,8 +62,8 @@ it('sends the trimmed text, and nothing but blanks only with messages to forward
   composer.setForwardMessages(3, [30])
   press()
   expect(emitted).toEqual([
-    ['send', 'hello', undefined],
-    ['send', '', undefined],
+    ['send', 'hello', undefined, undefined],
+    ['send', '', undefined, undefined],
   ])
   expect(composer.getDraft(conversationId)).toBe('')
 })

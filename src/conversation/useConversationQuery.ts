@@ -2,16 +2,27 @@
 // the message that is to be answered.
 import { computed, nextTick, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { usePollsStore } from '@/conversation_extras/polls/pollsStore'
 import { currentUser } from '@/core/session/useAuth'
 import type { Message } from '@/data/types'
+import { compareMessages } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from './composerStore'
+
+/** Polls stand among the messages by their time; those older than the loaded messages wait for them. */
+function withPolls(messages: Message[], polls: Message[]): Message[] {
+  const [oldest] = messages
+  const shown = polls.filter((poll) => !oldest || compareMessages(poll, oldest) < 0)
+  return shown.length ? [...messages, ...shown].sort((a, b) => compareMessages(b, a)) : messages
+}
 
 export function useConversationQuery(conversationId: number, scrollTo: (messageId: number) => void) {
   const route = useRoute()
   const router = useRouter()
   const store = useMessagesStore()
   const composer = useComposerStore()
+  const polls = usePollsStore()
+  void polls.ensureLoaded(conversationId)
 
   const idFrom = (name: 'thread' | 'reply'): number | null => {
     const id = Number([route.query[name]].flat()[0])
@@ -22,7 +33,7 @@ export function useConversationQuery(conversationId: number, scrollTo: (messageI
   const messages = computed(() => {
     const all = store.chronologicalList(conversationId)
     const rootId = threadRootId.value
-    if (rootId === null) return all
+    if (rootId === null) return withPolls(all, polls.pollsFor(conversationId))
     const isIn = (id?: number): boolean =>
       id === rootId || (id !== undefined && store.message(id)?.threadRootId === rootId)
     // Until the service has a new comment, only what it answers tells that it is one.

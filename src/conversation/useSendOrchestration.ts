@@ -2,6 +2,8 @@
 // files become several messages, and all of them are shown before the first one is sent.
 import { nextTick } from 'vue'
 import { shareRunning } from '@/core/async'
+import type { PollDraft } from '@/conversation_extras/polls/pollsDb'
+import { usePollsStore } from '@/conversation_extras/polls/pollsStore'
 import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
@@ -187,6 +189,14 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       messages.sendSticker(conversationId, id, name, sticker, replyToId),
     )
 
+  /** Stays on this device. */
+  async function sendPoll(draft: PollDraft): Promise<void> {
+    if (messages.isDetachedFromLatest(conversationId)) await view.returnToLatest()
+    await usePollsStore().createPoll(conversationId, draft)
+    await nextTick()
+    view.scrollToNewest()
+  }
+
   async function editMessage(
     messageId: number,
     text: string,
@@ -241,6 +251,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     sendText,
     sendAttachments,
     sendSticker,
+    sendPoll,
     editMessage,
     retry,
     cancelAttachment: (message: Message, attachmentId: number): Promise<void> =>

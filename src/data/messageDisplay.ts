@@ -107,6 +107,7 @@ const kindLabels = {
   sticker: 'messenger.conversation.messageType.sticker',
   system: 'messenger.conversation.messageType.system',
   post_share: 'messenger.conversation.messageType.postShare',
+  poll: 'polls.bubble.poll',
 } as const satisfies Record<Exclude<MessageType, 'text'>, string>
 
 /** A message in one line: its text, or what it is. */

@@ -1,7 +1,17 @@
 // The records that the data layer keeps and every screen reads. Records are replaced, never altered.
 
 export type MessageType =
-  'text' | 'image' | 'video' | 'voice' | 'video_circle' | 'file' | 'sticker' | 'system' | 'post_share'
+  | 'text'
+  | 'image'
+  | 'video'
+  | 'voice'
+  | 'video_circle'
+  | 'file'
+  | 'sticker'
+  | 'system'
+  | 'post_share'
+  /** Only on this device; never comes from the service. */
+  | 'poll'
 export type AttachmentType = 'image' | 'video' | 'audio' | 'file' | 'sticker'
 export type MessageStatus = 'sending' | 'sent' | 'read' | 'failed'
 

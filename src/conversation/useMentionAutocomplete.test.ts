@@ -1,0 +1,63 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { currentUser, type SessionUser } from '@/core/session/useAuth'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+import type { Conversation } from '@/data/types'
+import { fetchParticipants } from '@/messages/repository/conversations'
+import { mentionSpans, useMentionAutocomplete } from './useMentionAutocomplete'
+
+vi.mock('@/messages/repository/conversations', () => ({ fetchParticipants: vi.fn() }))
+
+const people = { anna: 'Anna', ben: 'Ben Carter', grace: '@grace', nobody: '' }
+const picked = [
+  { userId: 'ben', label: 'Ben' },
+  { userId: 'bc', label: 'Ben Carter' },
+]
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  currentUser.value = { id: 'anna', name: 'Anna' } as SessionUser
+  const profiles = usePeerProfilesStore()
+  vi.spyOn(profiles, 'ensure').mockResolvedValue()
+  vi.spyOn(profiles, 'nameFor').mockImplementation((id) => people[id as keyof typeof people] || null)
+  vi.mocked(fetchParticipants)
+    .mockReset()
+    .mockResolvedValue(Object.keys(people).map((id) => ({ id })))
+})
+
+it.each<[string, [string, number, number][]]>([
+  ['hi @Ben, and @Benjamin', [['ben', 3, 4]]],
+  ['@Benjamin (@Ben)', [['ben', 11, 4]]],
+  ['🦊 @Ben', [['ben', 3, 4]]],
+  ['@Ben Carter', [['ben', 0, 4]]], // whoever was picked first has the place
+  ['@Ben Carter @Ben Carter', [['ben', 0, 4], ['bc', 12, 11]]], // prettier-ignore
+  ['no more', []],
+])('finds the names in "%s"', (text, expected) => {
+  expect(mentionSpans(text, picked)).toEqual(
+    expected.map(([userId, offset, length]) => ({ userId, offset, length })),
+  )
+})
+
+it.each<[string, string, string[]]>([
+  ['group', '@', ['Ben Carter', 'grace']],
+  ['group', 'hi @CAR', ['Ben Carter']],
+  ['group', 'mail@', []],
+  ['group', '@b c', []],
+  ['direct', '@', []],
+])('suggests in a %s chat for "%s": %s', async (type, written, expected) => {
+  const text = ref('')
+  const mentions = effectScope().run(() =>
+    useMentionAutocomplete({
+      text: () => text.value,
+      caret: () => text.value.length,
+      conversation: () => ({ id: 1, type }) as Conversation,
+    }),
+  )!
+  text.value = written
+  await nextTick()
+  await vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(expected))
+  const [first] = mentions.suggestions.value
+  const applied = first && mentions.apply(first)
+  if (applied) expect(mentions.collect(applied.text)).toHaveLength(1)
+})

@@ -1,0 +1,106 @@
+// People to mention while an "@" is being typed, and the places of their names in the text that is sent.
+import { computed, shallowRef, watch } from 'vue'
+import { holdSession } from '@/core/session/generation'
+import { currentUser } from '@/core/session/useAuth'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+import type { Conversation, MentionSpan } from '@/data/types'
+import { fieldsOf, text as textOf } from '@/data/wireFields'
+import { fetchParticipants } from '@/messages/repository/conversations'
+
+export interface MentionCandidate {
+  userId: string
+  /** What is inserted after the "@" */
+  label: string
+  nickname: string | null
+}
+
+interface Options {
+  text: () => string
+  conversation: () => Conversation | null
+  caret: () => number
+}
+
+const mostSuggestions = 6
+
+/** The word after an "@" right before the caret; nothing when there is none. */
+const queryAt = (text: string, caret: number): string | null =>
+  /(?:^|\s)@([^\s@]*)$/.exec(text.slice(0, caret))?.[1] ?? null
+
+/** Where the names stand in the text as it is sent. Each person is mentioned once. */
+export function mentionSpans(
+  text: string,
+  picked: readonly Pick<MentionCandidate, 'userId' | 'label'>[],
+): MentionSpan[] {
+  const spans: MentionSpan[] = []
+  for (const { userId, label } of picked) {
+    const name = `@${label}`
+    const isFree = (offset: number) =>
+      spans.every((span) => offset + name.length <= span.offset || offset >= span.offset + span.length)
+    let offset = text.indexOf(name)
+    while (offset >= 0 && !(/^(?:$|[\s.,!?;:)])/.test(text.slice(offset + name.length)) && isFree(offset)))
+      offset = text.indexOf(name, offset + 1)
+    if (offset >= 0) spans.push({ userId, offset, length: name.length })
+  }
+  return spans.sort((a, b) => a.offset - b.offset)
+}
+
+export function useMentionAutocomplete({ text, conversation, caret }: Options) {
+  const profiles = usePeerProfilesStore()
+  const enabled = computed(() => ['group', 'community'].includes(conversation()?.type ?? ''))
+  const query = computed(() => (enabled.value ? queryAt(text(), caret()) : null))
+
+  const memberIds = shallowRef<string[]>([])
+  let loadedFor: number | null = null
+  let picked: MentionCandidate[] = []
+
+  async function load(conversationId: number): Promise<void> {
+    if (loadedFor === conversationId) return
+    loadedFor = conversationId
+    const holds = holdSession()
+    try {
+      const members = await fetchParticipants(conversationId)
+      if (!holds() || loadedFor !== conversationId) return
+      memberIds.value = members.flatMap((member) => textOf(fieldsOf(member)?.id) || [])
+      await profiles.ensure(memberIds.value)
+    } catch {
+      if (loadedFor === conversationId) loadedFor = null // the next "@" tries again
+    }
+  }
+  watch(query, (asked) => {
+    const id = conversation()?.id
+    if (asked !== null && id !== undefined) void load(id)
+  })
+
+  const candidates = computed(() =>
+    memberIds.value.flatMap((userId): MentionCandidate | [] => {
+      const name = userId === currentUser.value?.id ? null : profiles.nameFor(userId)
+      if (!name) return []
+      return { userId, label: name.replace(/^@/, ''), nickname: name.startsWith('@') ? name.slice(1) : null }
+    }),
+  )
+  const suggestions = computed(() => {
+    const wanted = query.value?.toLowerCase()
+    if (wanted === undefined) return []
+    const fits = (name: string | null) => name?.toLowerCase().includes(wanted)
+    return candidates.value
+      .filter(({ label, nickname }) => fits(label) || fits(nickname))
+      .slice(0, mostSuggestions)
+  })
+
+  return {
+    enabled,
+    query,
+    suggestions,
+    /** The text with the name in it, and where the caret goes; nothing when there is no "@" any more. */
+    apply(candidate: MentionCandidate): { text: string; caret: number } | null {
+      const [written, end] = [text(), caret()]
+      const typed = queryAt(written, end)
+      if (typed === null) return null
+      const before = `${written.slice(0, end - typed.length - 1)}@${candidate.label} `
+      if (!picked.some(({ userId }) => userId === candidate.userId)) picked = [...picked, candidate]
+      return { text: before + written.slice(end), caret: before.length }
+    },
+    collect: (sent: string): MentionSpan[] => mentionSpans(sent, picked),
+    reset: (): void => void (picked = []),
+  }
+}
