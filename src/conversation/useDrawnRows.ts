@@ -11,6 +11,8 @@ const nearViews = 1
 const farViews = 3
 const leastRowPx = 40
 const usualRowPx = 64
+/** An opened chat begins with so few rows that hardly one of them is out of sight. */
+const firstRowPx = 110
 
 /**
  * `content` is all that is scrolled, and has its newest end at its lower edge; `box` in it holds one element for each drawn
@@ -23,26 +25,29 @@ export function useDrawnRows(
   box: Readonly<Ref<HTMLElement | null>>,
 ) {
   // The window's inner height would have the page laid out first.
-  const screenful = () => Math.ceil(outerHeight / leastRowPx)
+  const screenful = (rowPx = leastRowPx) => Math.ceil(outerHeight / rowPx)
   /** Where the drawn rows begin and end among all */
   const span = shallowRef({ from: 0, to: 0 })
   const drawn = computed(() => rows().slice(span.value.from, span.value.to))
 
   const heights = new Map<string, number>()
+  const heightOf = ({ key }: MessageRow): number => heights.get(key) ?? usualRowPx
   const newerPx = computed(() =>
     rows()
       .slice(span.value.to)
-      .reduce((sum, { key }) => sum + (heights.get(key) ?? usualRowPx), 0),
+      .reduce((sum, row) => sum + heightOf(row), 0),
   )
   /** For `content` */
   const minHeight = shallowRef(0)
 
   const draw = (from: number, to: number): void =>
     void (span.value = { from: Math.max(0, from), to: Math.min(rows().length, to) })
-  function showNewest(): void {
-    draw(rows().length - screenful(), rows().length)
+  function showNewest(count = screenful()): void {
+    draw(rows().length - count, rows().length)
     minHeight.value = 0
   }
+  /** Nothing of this list was on the screen yet. */
+  let isNew = false
 
   /** Draws the message and those around it. Answers whether the list has it. */
   function reveal(messageId: number): boolean {
@@ -60,8 +65,9 @@ export function useDrawnRows(
       const place = (index: number) => next.findIndex(({ key }) => key === before[index]?.key)
       const first = place(from)
       const end = to === before.length ? next.length : place(to - 1) + 1
-      if (first < 0 || end <= first) showNewest()
-      else draw(first, end)
+      if (first >= 0 && end > first) return draw(first, end)
+      showNewest(screenful(firstRowPx))
+      isNew = true
     },
     { immediate: true },
   )
@@ -70,12 +76,25 @@ export function useDrawnRows(
   const rowsFor = (leftPx: number, near: number): number => {
     if (leftPx > near) return 0
     if (leftPx > near / 4) return rowsPerFrame
-    return leftPx > 0 ? 2 * rowsPerFrame : 4 * rowsPerFrame
+    return 2 * rowsPerFrame + Math.ceil(Math.max(0, -leftPx) / leastRowPx)
   }
 
   /** Room above the oldest drawn row */
   const emptyPx = (): number =>
     (box.value?.getBoundingClientRect().top ?? 0) - (content.value?.getBoundingClientRect().top ?? 0)
+
+  /** For a reader who has come from far away: drawing every row on the way would take too long. */
+  function drawAround(view: DOMRect, elements: Element[]): void {
+    elements.forEach((element, index) =>
+      heights.set(rows()[span.value.from + index]!.key, element.getBoundingClientRect().height),
+    )
+    const list = content.value!.getBoundingClientRect()
+    minHeight.value = list.height
+    let to = rows().length
+    for (let px = list.bottom - view.bottom; to > screenful() && px > 0; to -= 1)
+      px -= heightOf(rows()[to - 1]!)
+    draw(to - screenful(), to + 1)
+  }
 
   /** Draws what the reader is coming to. Answers whether anything changed: then another frame may be needed. */
   function follow(): boolean {
@@ -83,9 +102,16 @@ export function useDrawnRows(
     const elements = [...(box.value?.children ?? [])]
     const [oldest, newest] = [elements[0], elements.at(-1)].map((element) => element?.getBoundingClientRect())
     if (!view || !oldest || !newest) return false
-    const near = nearViews * view.height
+    // What can't be seen yet waits until the rest is on the screen.
+    const near = isNew ? 0 : nearViews * view.height
     const far = farViews * view.height
     let { from, to } = span.value
+    const isPast =
+      (to < rows().length && view.top - newest.bottom > near) || (from > 0 && oldest.top - view.bottom > near)
+    if (isPast && !isNew) {
+      drawAround(view, elements)
+      return true
+    }
     const older = Math.min(from, rowsFor(view.top - oldest.top, near))
     const newer = Math.min(rows().length - to, rowsFor(newest.bottom - view.bottom, near))
     from -= older
@@ -108,9 +134,10 @@ export function useDrawnRows(
     if (missing > 0 && emptyPx() < near)
       minHeight.value = (content.value?.getBoundingClientRect().height ?? 0) + missing
 
-    if (from === span.value.from && to === span.value.to) return false
-    span.value = { from, to }
-    return true
+    const isDone = !isNew && from === span.value.from && to === span.value.to
+    isNew = false
+    if (!isDone) span.value = { from, to }
+    return !isDone
   }
 
   return {

@@ -163,13 +163,12 @@ export async function upsertCachedMessages(messages: readonly Message[]): Promis
 
 async function read(condition: string, values: SqlValue[]): Promise<Message[]> {
   const database = await getDatabase()
-  const { values: rows } = await database.query<MessageRow>(`${select} WHERE ${condition}`, values)
-  if (!rows.length) return []
-  const ids = rows.map(({ id }) => id)
-  const among = `message_id IN (${placeholders(ids)})`
-  const [attachments, reactions] = await Promise.all([
-    database.query<AttachmentRow>(`SELECT * FROM message_attachments WHERE ${among} ORDER BY id`, ids),
-    database.query<ReactionRow>(`SELECT * FROM message_reactions WHERE ${among} ORDER BY emoji`, ids),
+  // None of the three waits for the answer of another.
+  const among = `message_id IN (SELECT id FROM messages WHERE ${condition})`
+  const [{ values: rows }, attachments, reactions] = await Promise.all([
+    database.query<MessageRow>(`${select} WHERE ${condition}`, values),
+    database.query<AttachmentRow>(`SELECT * FROM message_attachments WHERE ${among} ORDER BY id`, values),
+    database.query<ReactionRow>(`SELECT * FROM message_reactions WHERE ${among} ORDER BY emoji`, values),
   ])
   const attachmentsOf = byMessage(attachments.values, attachmentFromRow)
   const reactionsOf = byMessage(reactions.values, reactionFromRow)
