@@ -14,6 +14,9 @@ export interface Details {
   file?: string
   /** Seconds of a voice note; the line's text is what it says. */
   voice?: number
+  /** The name of a seeded sticker, or of a round video */
+  sticker?: string
+  circle?: string
   forwardedFrom?: string
   pinnedBy?: string
   /** Makes it a system message: the event's name. */

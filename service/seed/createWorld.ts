@@ -44,8 +44,17 @@ function attach(world: World, name: string, type: string): Attachment {
   }
 }
 
-function content(world: World, text: string, { photos, file, voice }: Details): Partial<Message> {
+function content(
+  world: World,
+  text: string,
+  { photos, file, voice, sticker, circle }: Details,
+): Partial<Message> {
   if (photos) return { type: 'image', attachments: photos.map((name) => attach(world, name, 'image')) }
+  if (sticker) return { type: 'sticker', attachments: [attach(world, sticker, 'sticker')] }
+  if (circle) {
+    const video = { ...attach(world, circle, 'video'), seconds: 4, thumbnailId: `${circle}-poster` }
+    return { type: 'video_circle', seconds: video.seconds, attachments: [video] }
+  }
   if (file) return { type: 'file', attachments: [attach(world, file, 'file')] }
   if (voice) {
     const sound = { ...attach(world, `voice-${voice}`, 'audio'), seconds: voice }

@@ -67,6 +67,8 @@ export const chatsInEnglish: Chat[] = [
         { as: 'dad', reactions: { squinting: 'anna', fire: 'anna' } },
       ],
       ['anna', 'Please put that on a wall', { replyTo: 'dad' }],
+      ['ben', '', { sticker: 'sticker-1-7' }],
+      ['anna', '', { after: 6, circle: 'circle-hello', reactions: { heart: 'ben' } }],
       [
         'anna',
         'Found this, it explains everything: https://quietdesk.example/notes/small-type',
@@ -104,7 +106,7 @@ export const chatsInEnglish: Chat[] = [
       ['grace', 'See, this is why I ask you and not Ben', { reactions: { heart: 'anna' } }],
       ['anna', 'What did Ben say?'],
       ['grace', '"Does the post office have a public API"'],
-      ['anna', '😂'],
+      ['anna', '', { sticker: 'sticker-1-2' }],
       ['grace', 'Page one is this forest. Too foggy?', { after: 65, photos: ['photo-forest'], as: 'forest' }],
       ['anna', 'Just foggy enough for a letter to get lost', { after: 10, replyTo: 'forest' }],
       ['grace', 'Stealing that for page two'],

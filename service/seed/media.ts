@@ -20,17 +20,13 @@ const seeded = (id: string, fileName: string, mimeType: string, make: () => Buff
   ...size,
 })
 
+const picture = (name: string) => readFileSync(new URL(`../pictures/${name}`, import.meta.url))
+
 const photo = (name: string, width: number, height: number) =>
-  seeded(
-    `photo-${name}`,
-    `${name}.jpg`,
-    'image/jpeg',
-    () => readFileSync(new URL(`../pictures/${name}.jpg`, import.meta.url)),
-    {
-      width,
-      height,
-    },
-  )
+  seeded(`photo-${name}`, `${name}.jpg`, 'image/jpeg', () => picture(`${name}.jpg`), {
+    width,
+    height,
+  })
 
 const voice = (seconds: number) =>
   seeded(`voice-${seconds}`, 'voice.wav', 'audio/wav', () => voiceWav(seconds))
@@ -71,6 +67,14 @@ export const seededMedia: Media[] = [
   photo('city', 1200, 800),
   photo('cat', 960, 960),
   photo('pie', 960, 960),
+  seeded('circle-hello', 'circle.webm', 'video/webm', () => picture('hello.webm'), {
+    width: 320,
+    height: 320,
+  }),
+  seeded('circle-hello-poster', 'hello.jpg', 'image/jpeg', () => picture('hello.jpg'), {
+    width: 320,
+    height: 320,
+  }),
   voice(6),
   voice(9),
   voice(14),

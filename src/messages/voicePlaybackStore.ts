@@ -1,6 +1,6 @@
 // The one player of voice notes and video circles: whatever screen starts a note, every screen sees it, and a second note
 // stops the first. The position changes with every frame, so only what shows the playing note may read it.
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { isPhone } from '@/core/platform/device'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -174,13 +174,15 @@ async function play(
   if (startAtRatio !== undefined && Number.isFinite(startAtRatio))
     pendingSeek = { ratio: clampRatio(startAtRatio), thenPlay: true }
   circles.show(isCircle ? next.id : null)
-  if (isCircle && circles.inBubbleFor.value === null) requestScrollToCurrent()
 
-  const source = await (isCircle ? findCircle(next) : findVoice(next, mine)).catch(() => null)
+  const source = (isCircle ? findCircle(next) : findVoice(next, mine)).catch(() => null)
+  await nextTick() // by then the bubble has lent its place
+  if (isCircle && turn === mine && circles.inBubbleFor.value === null) requestScrollToCurrent()
+  const found = await source
   if (turn !== mine) return
-  if (!source) return fail('load_failed')
+  if (!found) return fail('load_failed')
   try {
-    await outputOf(kind.value).start(source, rate.value)
+    await outputOf(kind.value).start(found, rate.value)
   } catch {
     if (turn === mine) fail('play_failed')
   }

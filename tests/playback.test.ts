@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
+
+class Listener extends Talker {
+  private readonly mini = () => this.page.getByRole('group', { name: /Voice message|Video note/ })
+
+  /** Scrolls back until the first of its kind is drawn. */
+  async goesTo(kind: 'Voice message' | 'Video note') {
+    const player = this.page.locator('[data-message-id]').getByRole('button', { name: kind, exact: true })
+    await this.page.mouse.move(200, 400)
+    await expect
+      .poll(async () => {
+        await this.page.mouse.wheel(0, -300)
+        return player.count()
+      })
+      .toBeGreaterThan(0)
+    await player.first().scrollIntoViewIfNeeded()
+    return player.first()
+  }
+  async plays(kind: 'Voice message' | 'Video note') {
+    await (await this.goesTo(kind)).click()
+  }
+  hears = (sender: string) => this.mini().getByText(sender).waitFor()
+  async dragsTheWaveTo(share: number) {
+    const wave = this.page.getByRole('slider', { name: 'Voice message' })
+    const { x, y, width, height } = (await wave.boundingBox())!
+    await this.page.mouse.move(x + 4, y + height / 2)
+    await this.page.mouse.down()
+    await this.page.mouse.move(x + width * share, y + height / 2, { steps: 4 })
+    await this.page.mouse.up()
+    await expect
+      .poll(async () => Number(await wave.getAttribute('aria-valuenow')))
+      .toBeGreaterThan(share * 95)
+  }
+  /** The one video of all circles, with sound, in the message itself */
+  seesTheCircleMove = () =>
+    expect
+      .poll(() =>
+        this.page.locator('[data-message-id] video').evaluateAll((videos) =>
+          videos.some((video) => {
+            const { muted, paused, currentTime } = video as HTMLVideoElement
+            return !muted && !paused && currentTime > 0
+          }),
+        ),
+      )
+      .toBe(true)
+}
+
+it('plays on while its listener reads along, walks through the app and starts something else', async () => {
+  const ben = await Listener.signsIn('ben', crypto.randomUUID())
+  await ben.opens('Grace Miller')
+  await ben.plays('Voice message')
+  await ben.hears('Grace Miller')
+  await ben.dragsTheWaveTo(0.4)
+  await ben.presses('Transcript')
+  await ben.sees('So the fern is fine')
+  await ben.leaves()
+  await ben.hears('Grace Miller')
+
+  await ben.opens('Анна Соколова')
+  await ben.plays('Video note')
+  await ben.seesTheCircleMove()
+  await ben.hears('Анна Соколова')
+})
