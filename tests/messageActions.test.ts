@@ -138,7 +138,7 @@ it('reaches a message and its menu with the keyboard', async () => {
   await ben.opens('Grace Miller')
   await ben.reads('It is in the small print')
   await ben.canWrite()
-  await ben.pressesKeys('Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'ArrowUp', 'Enter', 'ArrowDown', 'Enter')
+  await ben.pressesKeys('Shift+Tab', 'Shift+Tab', 'ArrowDown', 'Enter', 'ArrowDown', 'Enter')
   await ben.writes('By keyboard')
   await ben.readsAnswer('(You|Grace Miller)', 'By keyboard')
 })

@@ -21,7 +21,7 @@ import { useMediaViewer } from '@/messages/viewer/useMediaViewer'
 const viewer = useMediaViewer()
 const { localDisplayUrl, ensureAttachmentFullCache } = useMediaCache()
 
-function fullAddress(attachment: MessageAttachment): string | null {
+export function fullAddress(attachment: MessageAttachment): string | null {
   if (attachment.type === 'video') return videoSourceUrl(attachment, signedUrl, localDisplayUrl)
   const { localUrl, mediaId } = attachment
   if (isLocalMediaUrl(localUrl)) return localUrl ?? null

@@ -8,7 +8,7 @@ import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from './composerStore'
-import { copyText } from './copyText'
+import { copyText } from '@/core/copyText'
 
 const selectedText = (): string => document.getSelection()?.toString() ?? ''
 

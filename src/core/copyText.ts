@@ -5,7 +5,7 @@ export async function copyText(text: string): Promise<boolean> {
     await navigator.clipboard.writeText(text)
     return true
   } catch (error) {
-    console.warn('[MessengerConversationPanel] copy failed:', error)
+    console.warn('[clipboard] copy failed:', error)
     return false
   }
 }

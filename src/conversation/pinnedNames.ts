@@ -1,0 +1,6 @@
+import { t } from '@/core/i18n'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+
+/** Whoever sent or pinned a message. */
+export const pinnedName = (userId: string): string =>
+  usePeerProfilesStore().nameFor(userId) ?? t('messenger.conversation.mentionAnonymous')

@@ -1,0 +1,146 @@
+// The members of a group, and what the viewer may do about them.
+import { computed, ref, shallowRef, watch } from 'vue'
+import { t } from '@/core/i18n'
+import { currentUser } from '@/core/session/useAuth'
+import { toast } from '@/core/ui/toast'
+import {
+  defaultGroupAdminPermissions,
+  GroupPermission,
+  groupRoleCan,
+  type GroupRole,
+} from '@/data/groupPermissions'
+import {
+  addParticipants,
+  fetchAdminPermissions,
+  removeParticipant,
+  setParticipantRole,
+  updateAdminPermissions,
+} from '@/messages/repository/conversations'
+import { groupMembers, loadGroupMembers, type GroupMember } from './groupMembers'
+
+export type ParticipantAction = 'makeAdmin' | 'removeAdmin' | 'remove'
+
+/** What somebody of this role may do to a member, with the rights that the admins of the group have. */
+export function participantActions(
+  viewer: { id: string; role: GroupRole },
+  adminPermissions: number,
+  { id, role }: Pick<GroupMember, 'id' | 'role'>,
+): ParticipantAction[] {
+  if (id === viewer.id || role === 'owner') return []
+  const can = (permission: number) => groupRoleCan(viewer.role, adminPermissions, permission)
+  const actions: ParticipantAction[] = []
+  if (can(GroupPermission.ManageRoles)) actions.push(role === 'admin' ? 'removeAdmin' : 'makeAdmin')
+  if (can(GroupPermission.KickMembers) && role === 'member') actions.push('remove')
+  return actions
+}
+
+/** `place` names the screen in the log. */
+export function useGroupParticipantAdmin(groupId: () => number | null, place: string) {
+  const members = computed(() => groupMembers(groupId() ?? 0) ?? [])
+  const isLoading = ref(false)
+  const hasFailed = ref(false)
+  const permissions = ref<number>(defaultGroupAdminPermissions)
+  const isBusy = ref(false)
+  /** Waits for the answer whether to take them out */
+  const removal = shallowRef<GroupMember | null>(null)
+
+  const viewer = computed(() => {
+    const id = currentUser.value?.id ?? ''
+    return { id, role: members.value.find((member) => member.id === id)?.role ?? 'member' }
+  })
+
+  watch(groupId, () => {
+    permissions.value = defaultGroupAdminPermissions
+    removal.value = null
+  })
+
+  async function load(): Promise<void> {
+    const id = groupId()
+    if (id === null) return
+    isLoading.value = true
+    hasFailed.value = false
+    try {
+      const [loaded] = await Promise.all([fetchAdminPermissions(id), loadGroupMembers(id)])
+      if (groupId() === id) permissions.value = loaded
+    } catch (error) {
+      console.error(`[${place}] load participants failed:`, error)
+      hasFailed.value = true
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  /** One change at a time. Answers whether it worked. */
+  async function change(
+    what: string,
+    done: 'roleChanged' | 'participantRemoved' | 'participantsAdded' | 'permissionsSaved',
+    request: (id: number) => Promise<void>,
+  ): Promise<boolean> {
+    const id = groupId()
+    if (id === null || isBusy.value) return false
+    isBusy.value = true
+    try {
+      await request(id)
+      toast(t(`messenger.conversation.info.${done}`))
+      return true
+    } catch (error) {
+      console.error(`[${place}] ${what} failed:`, error)
+      toast(t('messenger.conversation.info.actionFailed'))
+      return false
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  async function act(member: GroupMember, action: ParticipantAction): Promise<void> {
+    if (action === 'remove') {
+      removal.value = member
+      return
+    }
+    await change('role change', 'roleChanged', async (id) => {
+      await setParticipantRole(id, member.id, action === 'makeAdmin' ? 'admin' : 'member')
+      await load()
+    })
+  }
+
+  async function confirmRemoval(): Promise<void> {
+    const member = removal.value
+    if (!member) return
+    const isDone = await change('remove participant', 'participantRemoved', async (id) => {
+      await removeParticipant(id, member.id)
+      await load()
+    })
+    if (isDone && removal.value === member) removal.value = null
+  }
+
+  const add = (userIds: string[]): Promise<boolean> =>
+    change('add participants', 'participantsAdded', async (id) => {
+      await addParticipants(id, userIds)
+      await load()
+    })
+
+  const savePermissions = (edited: number): Promise<boolean> =>
+    change('update admin permissions', 'permissionsSaved', async (id) => {
+      permissions.value = await updateAdminPermissions(id, edited)
+    })
+
+  return {
+    members,
+    isLoading,
+    hasFailed,
+    permissions,
+    isBusy,
+    role: computed(() => viewer.value.role),
+    can: (permission: number): boolean => groupRoleCan(viewer.value.role, permissions.value, permission),
+    actionsFor: (member: GroupMember): ParticipantAction[] =>
+      participantActions(viewer.value, permissions.value, member),
+    load,
+    act,
+    removal,
+    confirmRemoval,
+    add,
+    savePermissions,
+  }
+}
+
+export type GroupParticipantAdmin = ReturnType<typeof useGroupParticipantAdmin>

@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
+
+class Member extends Talker {
+  private readonly panel = (name: string) => this.page.getByRole('dialog', { name }).last()
+
+  async opensTheGroup(name: string) {
+    await this.page.getByRole('button', { name }).first().click()
+    await this.page.getByRole('region', { name }).waitFor()
+  }
+
+  async looksAtTheChat() {
+    await this.page.locator('header .who').first().click()
+    await this.page.getByRole('tab', { name: 'Photos' }).waitFor()
+  }
+  chooses = (tab: string) => this.page.getByRole('tab', { name: tab }).click()
+  picks = (item: string) => this.page.getByRole('menuitem', { name: item }).click()
+  async answers(label: string) {
+    const dialog = this.page.getByRole('alertdialog')
+    await dialog.getByRole('button', { name: label, exact: true }).click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  goesBack = () => this.page.goBack()
+  isBackInTheChat = () => this.page.getByRole('tab').first().waitFor({ state: 'detached' })
+  async swipesAway(name: string) {
+    const target = this.panel(name)
+    const touch = (type: string, x: number) =>
+      target.dispatchEvent(type, {
+        touches: type === 'touchend' ? [] : [{ identifier: 0, clientX: x, clientY: 300 }],
+      })
+    await touch('touchstart', 20)
+    for (const x of [60, 140, 260]) await touch('touchmove', x)
+    await touch('touchend', 260)
+  }
+  /** In the list of members */
+  changes = async (member: string, action: string) => {
+    await this.panel('Board games on Thursday')
+      .getByRole('button', { name: `More: ${member}` })
+      .click()
+    await this.page.getByRole('dialog', { name: member }).getByRole('button', { name: action }).click()
+  }
+  hasRow = (member: string, role = '') =>
+    this.page
+      .getByRole('listitem')
+      .filter({ hasText: member })
+      .filter({ hasText: role })
+      .filter({ visible: true })
+      .first()
+      .waitFor()
+  lacksRow = (member: string) =>
+    expect
+      .poll(() =>
+        this.page.getByRole('listitem').filter({ hasText: member }).filter({ visible: true }).count(),
+      )
+      .toBe(0)
+  async renamesTheGroup(name: string) {
+    await this.presses('Rename group')
+    await this.page.getByRole('alertdialog').getByRole('textbox').fill(name)
+    await this.answers('Save')
+  }
+}
+
+it('shows what two people have shared, and blocks somebody once that is confirmed', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.looksAtTheChat()
+  await anna.chooses('Links')
+  await anna.sees('Small type, big trouble')
+  await anna.presses('More')
+  await anna.picks('Block')
+  await anna.answers('Block')
+  await anna.presses('More')
+  await anna.picks('Unblock')
+  await anna.answers('Unblock')
+
+  await anna.goesBack()
+  await anna.isBackInTheChat()
+  await anna.looksAtTheChat()
+  await anna.swipesAway('Ben Carter')
+  await anna.isBackInTheChat()
+  await anna.isWith('Ben Carter')
+})
+
+it('lets the owner of a group decide who is in it, and what it is called', async () => {
+  const world = crypto.randomUUID()
+  const [grace, ben] = await Promise.all([Member.signsIn('grace', world), Member.signsIn('ben', world)])
+  await grace.opensTheGroup('Board games')
+  await grace.looksAtTheChat()
+  await grace.chooses('Members')
+  await grace.changes('Ben Carter', 'Make admin')
+  await grace.hasRow('Ben Carter', 'Admin')
+  await grace.changes('Янка Дубовік', 'Remove from group')
+  await grace.answers('Remove from group')
+  await grace.lacksRow('Янка Дубовік')
+  await grace.presses('Group settings')
+  await grace.renamesTheGroup('Chess on Friday')
+  await ben.sees('Chess on Friday')
+})
