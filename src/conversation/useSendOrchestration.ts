@@ -18,6 +18,8 @@ import { useComposerStore, type ForwardQueue } from './composerStore'
 import { readSharedFiles } from './attachments/sharedFiles'
 import { chunkArray, splitLongText } from './splitLongText'
 import { useTypingNotifier } from './useTypingNotifier'
+import type { CircleRecording } from './recorders/useCircleRecorder'
+import type { VoiceRecording } from './recorders/voiceCapture'
 
 const filesPerMessage = 10
 
@@ -189,6 +191,16 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       messages.sendSticker(conversationId, id, name, sticker, replyToId),
     )
 
+  const sendVoice = ({ blob, durationSec, waveformPeaks }: VoiceRecording): Promise<void> =>
+    sendAtOnce(({ id, name }, replyToId) =>
+      messages.sendVoice(conversationId, id, name, blob, durationSec, waveformPeaks, replyToId),
+    )
+
+  const sendCircle = (recording: CircleRecording): Promise<void> =>
+    sendAtOnce(({ id, name }, replyToId) =>
+      messages.sendVideoCircle(conversationId, id, name, recording, replyToId),
+    )
+
   /** Stays on this device. */
   async function sendPoll(draft: PollDraft): Promise<void> {
     if (messages.isDetachedFromLatest(conversationId)) await view.returnToLatest()
@@ -252,6 +264,8 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     sendAttachments,
     sendSticker,
     sendPoll,
+    sendVoice,
+    sendCircle,
     editMessage,
     retry,
     cancelAttachment: (message: Message, attachmentId: number): Promise<void> =>

@@ -73,9 +73,12 @@ export const outboxFiles = (): FileStore | null =>
 /** Lets tests follow the phone's rules without one. */
 export const provideDeviceFiles = (store: FileStore | null): void => void (files = store)
 
+/** How the page reads a file of the phone. */
+export const nativeFileAddress = (path: string): string => Capacitor.convertFileSrc(path)
+
 /** A file anywhere on the phone, by the path that another app or a plugin of ours gives. */
 export async function readNativeFile(path: string): Promise<Blob> {
-  const answer = await fetch(Capacitor.convertFileSrc(path))
+  const answer = await fetch(nativeFileAddress(path))
   if (!answer.ok) throw new Error(`Not readable: ${path}`)
   return answer.blob()
 }

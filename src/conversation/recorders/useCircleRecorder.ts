@@ -1,0 +1,187 @@
+// Round videos. The camera is on only while its overlay is open: whoever lets go or leaves while it is still being turned
+// on turns it off again.
+import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
+import { triggerHaptic } from '@/core/haptics'
+import { hideKeyboard } from '@/core/keyboard'
+import { bytesOf } from '@/core/platform/base64'
+import { CameraRecorder, type CameraArea, type CameraFacing } from '@/core/platform/cameraRecorder'
+import { nativeFileAddress, readNativeFile } from '@/core/platform/files'
+import { onActiveChange } from '@/core/platform/lifecycle'
+import { listenTo } from '@/core/platform/listener'
+import { formatPlaybackTime } from '@/messages/waveform'
+import { useCircleZoom } from './useCircleZoom'
+import { useHoldToRecord } from './useHoldToRecord'
+
+export interface CircleRecording {
+  blob: Blob
+  durationSec: number
+  localUrl: string
+}
+
+export type CircleRecorderError = 'permission_denied' | 'circle_failed'
+
+interface Options {
+  onSend: (recording: CircleRecording) => void
+  onError: (error: CircleRecorderError) => void
+  onQuickTap: () => void
+}
+
+export const longestSec = 60
+const shortestMs = 700
+const usualSize = 252
+
+class CameraDenied extends Error {}
+const ignore = () => {}
+
+export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
+  const hold = useHoldToRecord({
+    isDisabled: () => isOpen.value,
+    start: () => void start(),
+    finish: (send) => void finish(send),
+    quickTap: onQuickTap,
+  })
+  const isOpen = ref(false)
+  const isRecording = ref(false)
+  const elapsedSec = ref(0)
+  const facing = ref<CameraFacing>('user')
+  const circle = shallowRef<HTMLElement | null>(null)
+  const zoom = useCircleZoom(() => isRecording.value)
+
+  /** Changes with everything that ends a recording. */
+  let turn = Symbol()
+  let stopListening: (() => void)[] = []
+
+  function rest(): void {
+    turn = Symbol()
+    for (const stop of stopListening) stop()
+    stopListening = []
+    zoom.forget()
+    isOpen.value = isRecording.value = false
+    elapsedSec.value = 0
+    hold.reset()
+  }
+
+  function area(): CameraArea {
+    const box = circle.value?.getBoundingClientRect()
+    if (!box?.width)
+      return {
+        x: Math.round((innerWidth - usualSize) / 2),
+        y: Math.round((innerHeight - usualSize) / 2),
+        size: usualSize,
+      }
+    return { x: Math.round(box.left), y: Math.round(box.top), size: Math.round(box.width) }
+  }
+  const follow = () => void CameraRecorder.updatePreviewPosition(area()).catch(ignore)
+
+  function listen(): void {
+    addEventListener('resize', follow)
+    stopListening = [
+      () => removeEventListener('resize', follow),
+      listenTo(() =>
+        CameraRecorder.addListener('timerTick', ({ seconds }) => {
+          elapsedSec.value = seconds
+          if (seconds >= longestSec) void finish(true)
+        }),
+      ),
+      listenTo(() => CameraRecorder.addListener('maxDurationReached', () => void finish(true))),
+      listenTo(() =>
+        CameraRecorder.addListener('zoomChanged', ({ zoom: now, max }) => zoom.changed(now, max)),
+      ),
+      listenTo(() =>
+        CameraRecorder.addListener('error', ({ message }) => {
+          console.error('[useCircleRecorder] native error:', message)
+          void finish(false)
+          onError('circle_failed')
+        }),
+      ),
+    ]
+  }
+
+  async function start(): Promise<void> {
+    const mine = (turn = Symbol())
+    hideKeyboard()
+    isOpen.value = true
+    zoom.changed(1, 1)
+    try {
+      await nextTick()
+      const { camera, microphone } = await CameraRecorder.requestPermissions()
+      if (turn !== mine) return
+      if (camera !== 'granted' || microphone !== 'granted') throw new CameraDenied()
+      listen()
+      await CameraRecorder.startPreview({ ...area(), facing: facing.value })
+      if (turn === mine) await CameraRecorder.startRecording()
+      if (turn !== mine) return void turnOff()
+      isRecording.value = true
+      triggerHaptic('light')
+    } catch (error) {
+      if (turn !== mine) return void turnOff()
+      if (!(error instanceof CameraDenied)) console.error('[useCircleRecorder] start failed:', error)
+      rest()
+      void turnOff()
+      onError(error instanceof CameraDenied ? 'permission_denied' : 'circle_failed')
+    }
+  }
+
+  /** Whatever it is doing. */
+  async function turnOff(): Promise<void> {
+    await CameraRecorder.discardRecording().catch(ignore)
+    await CameraRecorder.stopPreview().catch(ignore)
+  }
+
+  async function finish(send: boolean): Promise<void> {
+    const isComplete = isRecording.value
+    const wasOpen = isOpen.value
+    rest()
+    if (!wasOpen) return
+    if (!send || !isComplete) return turnOff()
+    try {
+      const { filePath, durationMs, fileSize } = await CameraRecorder.stopRecording()
+      void CameraRecorder.stopPreview().catch(ignore)
+      if (durationMs < shortestMs || !fileSize) return
+      onSend({
+        blob: await readVideo(filePath),
+        durationSec: Math.max(1, Math.round(durationMs / 1000)),
+        localUrl: nativeFileAddress(filePath),
+      })
+    } catch (error) {
+      console.error('[useCircleRecorder] finalize failed:', error)
+      void turnOff()
+      onError('circle_failed')
+    }
+  }
+  onScopeDispose(() => void finish(false))
+  onScopeDispose(onActiveChange((isActive) => void (isActive || finish(false))))
+
+  async function switchCamera(): Promise<void> {
+    if (!isRecording.value) return
+    try {
+      facing.value = (await CameraRecorder.switchCamera()).facing === 'environment' ? 'environment' : 'user'
+      triggerHaptic('light')
+    } catch (error) {
+      console.error('[useCircleRecorder] switchCamera failed:', error)
+    }
+  }
+
+  return {
+    hold,
+    zoom,
+    circle,
+    isOpen,
+    isRecording,
+    elapsedLabel: computed(() => formatPlaybackTime(elapsedSec.value)),
+    /** The camera's picture lies where the circle is. */
+    follow: (): void => void requestAnimationFrame(follow),
+    switchCamera,
+    send: (): void => void finish(true),
+    discard: (): void => void finish(false),
+  }
+}
+
+async function readVideo(path: string): Promise<Blob> {
+  const type = 'video/mp4'
+  const file = await readNativeFile(path).catch(() => null)
+  if (file?.size) return new Blob([file], { type })
+  return new Blob([bytesOf((await CameraRecorder.readFile({ path })).base64)], { type })
+}
+
+export type CircleRecorder = ReturnType<typeof useCircleRecorder>

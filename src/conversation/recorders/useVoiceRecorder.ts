@@ -1,0 +1,145 @@
+// Voice notes, from the first press to the finished recording. The microphone is on only while the row that says so is
+// shown: whoever lets go or leaves while it is still being turned on turns it off again.
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { triggerHaptic } from '@/core/haptics'
+import { onActiveChange } from '@/core/platform/lifecycle'
+import { maxVoiceBytes } from '@/messages/messageRules'
+import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
+import { useHoldToRecord } from './useHoldToRecord'
+import { MicrophoneDenied, startVoiceCapture, type VoiceCapture, type VoiceRecording } from './voiceCapture'
+
+export type VoiceRecorderError = 'mic_denied' | 'record_failed' | 'too_large'
+
+interface Options {
+  onSend: (recording: VoiceRecording) => void
+  onError: (error: VoiceRecorderError) => void
+  onQuickTap: () => void
+}
+
+const shortestSec = 0.7
+const barCount = 40
+const quietest = 0.2
+const tickMs = 80
+
+export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
+  const hold = useHoldToRecord({
+    isDisabled: () => isShown.value,
+    start: () => void start(),
+    finish: (send) => void (send ? stopAndSend() : discard()),
+    quickTap: onQuickTap,
+  })
+  const isCapturing = ref(false)
+  /** A recording that was paused; it can be sent or discarded. */
+  const preview = shallowRef<VoiceRecording | null>(null)
+  const isShown = computed(() => isCapturing.value || preview.value !== null)
+  const elapsedSec = ref(0)
+  const levels = shallowRef<number[]>([])
+
+  /** Changes with everything that ends a recording: what was started for an earlier one is dropped. */
+  let turn = Symbol()
+  let capture: VoiceCapture | null = null
+  let clock: ReturnType<typeof setInterval> | undefined
+
+  function rest(): void {
+    turn = Symbol()
+    capture = null
+    clearInterval(clock)
+    isCapturing.value = false
+    preview.value = null
+    elapsedSec.value = 0
+    levels.value = []
+    hold.reset()
+  }
+
+  async function start(): Promise<void> {
+    const mine = (turn = Symbol())
+    try {
+      const started = await startVoiceCapture((level) => {
+        if (turn === mine) levels.value = [...levels.value.slice(1 - barCount), level]
+      })
+      if (turn !== mine) return started.cancel()
+      capture = started
+      isCapturing.value = true
+      triggerHaptic('medium')
+      const startedAt = performance.now()
+      clock = setInterval(() => (elapsedSec.value = (performance.now() - startedAt) / 1000), tickMs)
+    } catch (error) {
+      if (turn !== mine) return
+      rest()
+      if (!(error instanceof MicrophoneDenied)) console.error('[useVoiceRecorder] start failed:', error)
+      onError(error instanceof MicrophoneDenied ? 'mic_denied' : 'record_failed')
+    }
+  }
+
+  function discard(): void {
+    capture?.cancel()
+    rest()
+  }
+  onScopeDispose(discard)
+
+  function deliver(recording: VoiceRecording): void {
+    if (!recording.blob.size || recording.durationSec < shortestSec) return
+    if (recording.blob.size > maxVoiceBytes) onError('too_large')
+    else onSend(recording)
+  }
+
+  async function stopAndSend(): Promise<void> {
+    const stopped = capture
+    const held = preview.value
+    rest()
+    if (held) return deliver(held)
+    try {
+      if (stopped) deliver(await stopped.stop())
+    } catch (error) {
+      console.error('[useVoiceRecorder] stop failed:', error)
+      onError('record_failed')
+    }
+  }
+
+  async function pause(): Promise<void> {
+    const stopped = capture
+    if (!stopped) return
+    const mine = turn
+    capture = null
+    clearInterval(clock)
+    try {
+      const recording = await stopped.stop()
+      if (turn !== mine) return
+      if (!recording.blob.size) return rest()
+      preview.value = recording
+      isCapturing.value = false
+    } catch (error) {
+      console.error('[useVoiceRecorder] pause failed:', error)
+      if (turn === mine) rest()
+    }
+  }
+
+  // Nobody sees the row any more; what was said so far waits in it.
+  onScopeDispose(
+    onActiveChange((isActive) => {
+      if (isActive) return
+      if (capture) void pause()
+      else if (!preview.value) rest()
+    }),
+  )
+
+  return {
+    hold,
+    isShown,
+    isCapturing,
+    preview,
+    elapsedLabel: computed(() => formatPlaybackTime(elapsedSec.value)),
+    /** The last of them, from 0 to 1; a quiet voice is drawn as one. */
+    bars: computed(() => {
+      const loudest = Math.max(quietest, ...levels.value)
+      const heard = bucketPeaks(levels.value, Math.min(barCount, levels.value.length))
+      return [...Array<number>(barCount - heard.length).fill(0), ...heard.map((level) => level / loudest)]
+    }),
+    canSend: computed(() => !preview.value || preview.value.durationSec >= shortestSec),
+    send: (): void => void stopAndSend(),
+    discard,
+    pause: (): void => void pause(),
+  }
+}
+
+export type VoiceRecorder = ReturnType<typeof useVoiceRecorder>

@@ -1,0 +1,115 @@
+import { readFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { Phone } from './phone'
+import { Talker } from './talker'
+
+class Speaker extends Talker {
+  private readonly button = (name: string) => this.page.getByRole('button', { name, exact: true })
+
+  async holds(name: string) {
+    const { x, y } = (await this.button(name).boundingBox())!
+    await this.page.mouse.move(x + 20, y + 20)
+    await this.page.mouse.down()
+  }
+  slides = async (left: number, up: number) => {
+    const { x, y } = (await this.page.locator('button.record').boundingBox())!
+    await this.page.mouse.move(x + 20 - left, y + 20 - up, { steps: 4 })
+  }
+  letsGo = () => this.page.mouse.up()
+  seesTime = () => this.page.getByRole('timer').waitFor()
+  noLongerRecords = () => this.page.getByRole('timer').waitFor({ state: 'detached' })
+  has = (count: number, kind: 'Voice message' | 'Video note') =>
+    expect
+      .poll(() =>
+        this.page.locator('[data-message-id]').getByRole('button', { name: kind, exact: true }).count(),
+      )
+      .toBe(count)
+}
+
+/** What the phone was asked for, and how its answers are held back. */
+function recordingPhone() {
+  const asked: string[] = []
+  const phone = new Phone('android')
+  const note = phone.keeps('note.m4a', Buffer.alloc(9000, 1))
+  const circle = phone.keeps('circle.mp4', readFileSync('service/pictures/hello.webm'))
+  const notes = (name: string, answer: object = {}) => ({ [name]: () => (asked.push(name), answer) })
+  phone.answers('NativeVoiceRecorder', {
+    ...notes('requestPermissions', { microphone: 'granted' }),
+    ...notes('startRecording'),
+    ...notes('stopRecording', { filePath: note, mimeType: 'audio/mp4', durationMs: 2400 }),
+    ...notes('cancelRecording'),
+  })
+  phone.answers('CameraRecorder', {
+    ...notes('requestPermissions', { camera: 'granted', microphone: 'granted' }),
+    ...notes('startPreview'),
+    ...notes('updatePreviewPosition'),
+    ...notes('startRecording'),
+    ...notes('stopRecording', { filePath: circle, durationMs: 1600, fileSize: 100 }),
+    ...notes('discardRecording'),
+    ...notes('stopPreview'),
+  })
+  return { phone, asked }
+}
+
+it('says something to somebody: held, or locked, paused and sent', async () => {
+  const world = crypto.randomUUID()
+  const { phone } = recordingPhone()
+  const [anna, grace] = await Promise.all([
+    Speaker.signsIn('anna', world, { phone }),
+    Speaker.signsIn('grace', world),
+  ])
+  await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  await anna.holds('Record a voice message')
+  await anna.seesTime()
+  await anna.letsGo()
+  await grace.has(1, 'Voice message')
+
+  await anna.holds('Record a voice message')
+  await anna.seesTime()
+  await anna.slides(0, 80)
+  await anna.letsGo()
+  await anna.presses('Pause recording')
+  await anna.presses('Send voice message')
+  await grace.has(2, 'Voice message')
+})
+
+it('turns the microphone off when the finger is gone before it is on', async () => {
+  const { phone, asked } = recordingPhone()
+  let allow = (_answer: object) => {}
+  phone.answers('NativeVoiceRecorder', {
+    requestPermissions: () => new Promise((resolve) => (allow = resolve)),
+  })
+  const anna = await Speaker.signsIn('anna', crypto.randomUUID(), { phone })
+  await anna.opens('Grace Miller')
+  await anna.holds('Record a voice message')
+  await expect.poll(() => allow.length).toBe(1)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await anna.letsGo()
+  allow({ microphone: 'granted' })
+  await expect.poll(() => asked).toEqual(['startRecording', 'cancelRecording'])
+  await anna.noLongerRecords()
+})
+
+it('sends a round video, and drops one that is slid away', async () => {
+  const world = crypto.randomUUID()
+  const { phone, asked } = recordingPhone()
+  const [anna, grace] = await Promise.all([
+    Speaker.signsIn('anna', world, { phone }),
+    Speaker.signsIn('grace', world),
+  ])
+  await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  await anna.presses('Record a voice message')
+  await anna.holds('Record a video message')
+  await anna.seesTime()
+  await expect.poll(() => asked).toContain('startRecording')
+  await anna.slides(90, 0)
+  await anna.letsGo()
+  await expect.poll(() => asked).toContain('discardRecording')
+  await anna.noLongerRecords()
+
+  await anna.holds('Record a video message')
+  await anna.seesTime()
+  await expect.poll(() => asked.filter((name) => name === 'startRecording').length).toBe(2)
+  await anna.letsGo()
+  await grace.has(1, 'Video note')
+})
