@@ -26,7 +26,7 @@ it.each(['android', 'ios'] as const)(
   },
 )
 
-it('closes a chat and not the app with Back, and opens one from its notification', async () => {
+it('closes a chat with Back before it closes the app, and opens one from its notification', async () => {
   const phone = new Phone('android')
   let closed = 0
   phone.answers('App', { exitApp: () => void (closed += 1) })
@@ -35,10 +35,16 @@ it('closes a chat and not the app with Back, and opens one from its notification
   const chat = anna.chat()
   await phone.pressesBack()
   await anna.isAt(/messenger$/)
+  expect(closed).toBe(0)
 
   await phone.tells('NotificationState.openConversation', { conversationId: chat })
   await anna.isWith('Ben Carter')
   await phone.pressesBack()
   await anna.isAt(/messenger$/)
-  expect(closed).toBe(0)
+  await expect.poll(() => phone.pressesBack().then(() => closed), { timeout: 10_000 }).toBe(1)
+
+  // The tap that starts the app is asked for, not told.
+  phone.answers('NotificationState', { consumePendingOpenConversation: () => ({ conversationId: chat }) })
+  await anna.reloads()
+  await anna.isWith('Ben Carter')
 })

@@ -216,6 +216,8 @@ function playBridge(phone: {
   const listeners = new Map<string, { event: string; callback: (data: object) => void }>()
   let lastId = 0
   page[phone.platform === 'ios' ? 'webkit' : 'androidBridge'] = { messageHandlers: { bridge: {} } }
+  // An app begins with its first page; here the browser's empty one lies before it.
+  Object.defineProperty(history, 'length', { value: history.length - 1 })
   page.hearPhone = (event, data) => {
     const heard = [...listeners.values()].filter((listener) => listener.event === event)
     for (const { callback } of heard) callback(data)

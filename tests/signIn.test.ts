@@ -33,6 +33,12 @@ class Guest {
   sees = (text: string) => this.page.getByText(text).first().waitFor()
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)
 
+  /** Back to where the visit began; the sign-in is no place to return to. */
+  async leaves() {
+    await this.page.goBack()
+    await expect.poll(() => this.page.url()).toBe('about:blank')
+  }
+
   async registers(nickname: string, password: string) {
     await this.presses('Sign in with a password')
     await this.presses('Sign up')
@@ -181,6 +187,7 @@ it('signs in with a wrong and then the right password, and shows the page that w
   expect([await anna.finds('Nickname'), await anna.finds('Password')]).toEqual(['anna', 'anna321'])
   await anna.givesPassword('anna', 'anna123')
   await anna.arrivesAt('/contacts?tab=new')
+  await anna.leaves()
 })
 
 it('asks once, however often the button is pressed on a slow connection', async () => {

@@ -2,6 +2,7 @@
 import { onActivated, onBeforeUnmount, onDeactivated, shallowRef } from 'vue'
 import { useRoute, useRouter, type RouteLocationNormalized } from 'vue-router'
 import { safeRedirectPath } from '@/core/guard'
+import { withoutOverlaySteps } from '@/core/overlayBack'
 import type { AuthTokens } from '@/core/session/authApi'
 import { clearAuthState } from '@/core/session/signOut'
 import { signInWith } from '@/core/session/useAuth'
@@ -49,7 +50,8 @@ export function useEntrance() {
     if (!here) return
     halfway.value = false // or leaving this screen would count as turning back
     try {
-      await router.replace(needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home))
+      const next = needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home)
+      await withoutOverlaySteps(() => router.replace(next))
     } catch (error) {
       halfway.value = here // the next page could not be loaded
       throw error

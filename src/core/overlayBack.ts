@@ -94,6 +94,22 @@ export async function overlayStepsTaken(): Promise<void> {
   await pendingStep?.arrived
 }
 
+/**
+ * For a navigation that replaces the page under what is still open, which stays on screen until then. Otherwise the page's
+ * own entry would stay in the history, and Back would lead to it.
+ */
+export async function withoutOverlaySteps(navigate: () => Promise<unknown>): Promise<void> {
+  const open = overlays.splice(0)
+  await overlayStepsTaken()
+  try {
+    await navigate()
+  } catch (error) {
+    overlays.push(...open)
+    settleHistory()
+    throw error
+  }
+}
+
 /** Escape does what Back does. Whoever takes the key for something of their own prevents its default. */
 function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) overlays.at(-1)?.close()
