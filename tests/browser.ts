@@ -13,6 +13,8 @@ export function openBrowser(): Promise<Browser> {
       '--disable-component-update',
       '--disable-sync',
       '--disable-quic',
+      // A microphone that beeps, for the pages that are allowed to listen
+      '--use-fake-device-for-media-stream',
     ],
   })
   return browser

@@ -17,6 +17,7 @@ class Speaker extends Talker {
   }
   letsGo = () => this.page.mouse.up()
   seesTime = () => this.page.getByRole('timer').waitFor()
+  hasSpokenFor = (time: string) => this.page.getByRole('timer').getByText(time).waitFor()
   noLongerRecords = () => this.page.getByRole('timer').waitFor({ state: 'detached' })
   has = (count: number, kind: 'Voice message' | 'Video note') =>
     expect
@@ -73,21 +74,23 @@ it('says something to somebody: held, or locked, paused and sent', async () => {
   await grace.has(2, 'Voice message')
 })
 
-it('turns the microphone off when the finger is gone before it is on', async () => {
+it('leaves the microphone off when the finger is gone before it is allowed', async () => {
   const { phone, asked } = recordingPhone()
-  let allow = (_answer: object) => {}
+  const questions: ((answer: object) => void)[] = []
   phone.answers('NativeVoiceRecorder', {
-    requestPermissions: () => new Promise((resolve) => (allow = resolve)),
+    requestPermissions: () => new Promise((resolve) => questions.push(resolve)),
   })
   const anna = await Speaker.signsIn('anna', crypto.randomUUID(), { phone })
   await anna.opens('Grace Miller')
   await anna.holds('Record a voice message')
-  await expect.poll(() => allow.length).toBe(1)
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await expect.poll(() => questions.length).toBe(1)
   await anna.letsGo()
-  allow({ microphone: 'granted' })
-  await expect.poll(() => asked).toEqual(['startRecording', 'cancelRecording'])
-  await anna.noLongerRecords()
+  questions[0]!({ microphone: 'granted' })
+  await anna.holds('Record a voice message')
+  await expect.poll(() => questions.length).toBe(2)
+  questions[1]!({ microphone: 'granted' })
+  await anna.seesTime()
+  expect(asked).toEqual(['startRecording'])
 })
 
 it('sends a round video, and drops one that is slid away', async () => {
@@ -112,4 +115,49 @@ it('sends a round video, and drops one that is slid away', async () => {
   await expect.poll(() => asked.filter((name) => name === 'startRecording').length).toBe(2)
   await anna.letsGo()
   await grace.has(1, 'Video note')
+})
+
+it('sends what was let go, though its sender writes on or leaves before the phone has written it', async () => {
+  const world = crypto.randomUUID()
+  const { phone } = recordingPhone()
+  const note = { filePath: phone.keeps('late.m4a', Buffer.alloc(9000, 1)), durationMs: 2400 }
+  const stops: ((answer: object) => void)[] = []
+  phone.answers('NativeVoiceRecorder', {
+    stopRecording: () => new Promise((resolve) => stops.push(resolve)),
+  })
+  const [anna, grace] = await Promise.all([
+    Speaker.signsIn('anna', world, { phone }),
+    Speaker.signsIn('grace', world),
+  ])
+  await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  for (const [count, goesOn] of [
+    [1, () => anna.types('And another thing')],
+    [2, () => anna.leaves()],
+  ] as const) {
+    await anna.types('')
+    await anna.holds('Record a voice message')
+    await anna.seesTime()
+    await anna.letsGo()
+    await expect.poll(() => stops.length).toBe(count)
+    await goesOn()
+    stops[count - 1]!(note)
+    await grace.has(count, 'Voice message')
+  }
+})
+
+it('records in the page on iOS, and keeps what was said when the app is left', async () => {
+  const world = crypto.randomUUID()
+  const phone = new Phone('ios')
+  const [anna, grace] = await Promise.all([
+    Speaker.signsIn('anna', world, { phone, permissions: ['microphone'] }),
+    Speaker.signsIn('grace', world),
+  ])
+  await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  await anna.holds('Record a voice message')
+  await anna.hasSpokenFor('0:01')
+  await phone.tells('App.appStateChange', { isActive: false })
+  await anna.letsGo()
+  await phone.tells('App.appStateChange', { isActive: true })
+  await anna.presses('Send voice message')
+  await grace.has(1, 'Voice message')
 })

@@ -1,6 +1,7 @@
 // Round videos. The camera is on only while its overlay is open: whoever lets go or leaves while it is still being turned
 // on turns it off again.
 import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
+import { waitAtMost } from '@/core/async'
 import { triggerHaptic } from '@/core/haptics'
 import { hideKeyboard } from '@/core/keyboard'
 import { bytesOf } from '@/core/platform/base64'
@@ -8,7 +9,9 @@ import { CameraRecorder, type CameraArea, type CameraFacing } from '@/core/platf
 import { nativeFileAddress, readNativeFile } from '@/core/platform/files'
 import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
+import { holdSession } from '@/core/session/generation'
 import { formatPlaybackTime } from '@/messages/waveform'
+import { inTurn } from './deviceTurns'
 import { useCircleZoom } from './useCircleZoom'
 import { useHoldToRecord } from './useHoldToRecord'
 
@@ -21,6 +24,7 @@ export interface CircleRecording {
 export type CircleRecorderError = 'permission_denied' | 'circle_failed'
 
 interface Options {
+  /** May come after the calling component is gone: whoever lets go has sent it. */
   onSend: (recording: CircleRecording) => void
   onError: (error: CircleRecorderError) => void
   onQuickTap: () => void
@@ -29,6 +33,10 @@ interface Options {
 export const longestSec = 60
 const shortestMs = 700
 const usualSize = 252
+/** An overlay that waits longer for its camera to go off would lock its user in. */
+const longestClosingMs = 3000
+
+type CircleFile = Awaited<ReturnType<typeof CameraRecorder.stopRecording>>
 
 class CameraDenied extends Error {}
 const ignore = () => {}
@@ -50,15 +58,23 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   /** Changes with everything that ends a recording. */
   let turn = Symbol()
   let stopListening: (() => void)[] = []
+  let isClosing = false
 
-  function rest(): void {
+  /** Nothing that was begun counts any more; the overlay stays until the camera is off. */
+  function end(): void {
     turn = Symbol()
     for (const stop of stopListening) stop()
     stopListening = []
     zoom.forget()
-    isOpen.value = isRecording.value = false
-    elapsedSec.value = 0
+    isRecording.value = false
     hold.reset()
+  }
+
+  async function closeAfter(off: Promise<unknown>): Promise<void> {
+    isClosing = true
+    await waitAtMost(longestClosingMs, off)
+    isClosing = isOpen.value = false
+    elapsedSec.value = 0
   }
 
   function area(): CameraArea {
@@ -89,6 +105,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
       ),
       listenTo(() =>
         CameraRecorder.addListener('error', ({ message }) => {
+          if (isClosing) return
           console.error('[useCircleRecorder] native error:', message)
           void finish(false)
           onError('circle_failed')
@@ -108,44 +125,38 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
       if (turn !== mine) return
       if (camera !== 'granted' || microphone !== 'granted') throw new CameraDenied()
       listen()
-      await CameraRecorder.startPreview({ ...area(), facing: facing.value })
-      if (turn === mine) await CameraRecorder.startRecording()
-      if (turn !== mine) return void turnOff()
+      await inTurn(async () => {
+        if (turn === mine) await CameraRecorder.startPreview({ ...area(), facing: facing.value })
+        if (turn === mine) await CameraRecorder.startRecording()
+        if (turn !== mine) await turnOff() // a slow camera comes on after its turn is over
+      })
+      if (turn !== mine) return
       isRecording.value = true
       triggerHaptic('light')
     } catch (error) {
-      if (turn !== mine) return void turnOff()
+      if (turn !== mine) return
       if (!(error instanceof CameraDenied)) console.error('[useCircleRecorder] start failed:', error)
-      rest()
-      void turnOff()
+      void finish(false)
       onError(error instanceof CameraDenied ? 'permission_denied' : 'circle_failed')
     }
   }
 
-  /** Whatever it is doing. */
-  async function turnOff(): Promise<void> {
-    await CameraRecorder.discardRecording().catch(ignore)
-    await CameraRecorder.stopPreview().catch(ignore)
-  }
-
   async function finish(send: boolean): Promise<void> {
-    const isComplete = isRecording.value
-    const wasOpen = isOpen.value
-    rest()
-    if (!wasOpen) return
-    if (!send || !isComplete) return turnOff()
+    if (!isOpen.value || isClosing) return
+    const isSent = send && isRecording.value
+    const holds = holdSession()
+    end()
+    // A camera that is still being turned on goes off in the next turn.
+    const stopped = inTurn<CircleFile | void>(isSent ? stopRecording : turnOff)
+    void closeAfter(stopped)
     try {
-      const { filePath, durationMs, fileSize } = await CameraRecorder.stopRecording()
-      void CameraRecorder.stopPreview().catch(ignore)
-      if (durationMs < shortestMs || !fileSize) return
-      onSend({
-        blob: await readVideo(filePath),
-        durationSec: Math.max(1, Math.round(durationMs / 1000)),
-        localUrl: nativeFileAddress(filePath),
-      })
+      const video = await stopped
+      if (!video || video.durationMs < shortestMs || !video.fileSize) return
+      const blob = await readVideo(video.filePath)
+      const durationSec = Math.max(1, Math.round(video.durationMs / 1000))
+      if (holds()) onSend({ blob, durationSec, localUrl: nativeFileAddress(video.filePath) })
     } catch (error) {
       console.error('[useCircleRecorder] finalize failed:', error)
-      void turnOff()
       onError('circle_failed')
     }
   }
@@ -174,6 +185,23 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
     switchCamera,
     send: (): void => void finish(true),
     discard: (): void => void finish(false),
+  }
+}
+
+/** Whatever it is doing. */
+async function turnOff(): Promise<void> {
+  await CameraRecorder.discardRecording().catch(ignore)
+  await CameraRecorder.stopPreview().catch(ignore)
+}
+
+async function stopRecording(): Promise<CircleFile> {
+  try {
+    const video = await CameraRecorder.stopRecording()
+    await CameraRecorder.stopPreview().catch(ignore)
+    return video
+  } catch (error) {
+    await turnOff()
+    throw error
   }
 }
 

@@ -34,6 +34,12 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
   }
   onScopeDispose(letGo)
 
+  /** The finger is gone, and nobody has decided what becomes of the recording. */
+  function goOnWithoutFinger(): void {
+    letGo()
+    isLocked.value = true
+  }
+
   function lock(): void {
     if (isLocked.value) return
     isLocked.value = true
@@ -74,14 +80,12 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
       else if (!hasStarted && next.timeStamp - timeStamp <= tap.ms && moved <= tap.px) quickTap()
     })
     // The phone took the finger away, for a question or a gesture of its own. Nobody decided to send.
-    follow('pointercancel', () => {
-      letGo()
-      if (hasStarted) lock()
-    })
+    follow('pointercancel', () => (hasStarted ? goOnWithoutFinger() : letGo()))
   }
 
   return {
     press,
+    goOnWithoutFinger,
     isPressed,
     isLocked,
     isCancelArmed,

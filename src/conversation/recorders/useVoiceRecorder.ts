@@ -3,6 +3,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
 import { onActiveChange } from '@/core/platform/lifecycle'
+import { holdSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
 import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
 import { useHoldToRecord } from './useHoldToRecord'
@@ -11,6 +12,7 @@ import { MicrophoneDenied, startVoiceCapture, type VoiceCapture, type VoiceRecor
 export type VoiceRecorderError = 'mic_denied' | 'record_failed' | 'too_large'
 
 interface Options {
+  /** May come after the calling component is gone: whoever lets go has sent it. */
   onSend: (recording: VoiceRecording) => void
   onError: (error: VoiceRecorderError) => void
   onQuickTap: () => void
@@ -38,11 +40,13 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   /** Changes with everything that ends a recording: what was started for an earlier one is dropped. */
   let turn = Symbol()
   let capture: VoiceCapture | null = null
+  /** A recording that was paused, from the first moment: the phone needs a while to write it. */
+  let paused: Promise<VoiceRecording> | null = null
   let clock: ReturnType<typeof setInterval> | undefined
 
   function rest(): void {
     turn = Symbol()
-    capture = null
+    capture = paused = null
     clearInterval(clock)
     isCapturing.value = false
     preview.value = null
@@ -54,10 +58,13 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   async function start(): Promise<void> {
     const mine = (turn = Symbol())
     try {
-      const started = await startVoiceCapture((level) => {
-        if (turn === mine) levels.value = [...levels.value.slice(1 - barCount), level]
-      })
-      if (turn !== mine) return started.cancel()
+      const started = await startVoiceCapture(
+        (level) => {
+          if (turn === mine) levels.value = [...levels.value.slice(1 - barCount), level]
+        },
+        () => turn === mine,
+      )
+      if (!started) return
       capture = started
       isCapturing.value = true
       triggerHaptic('medium')
@@ -84,12 +91,12 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function stopAndSend(): Promise<void> {
-    const stopped = capture
-    const held = preview.value
+    const stopped = paused ?? capture?.stop()
+    const holds = holdSession()
     rest()
-    if (held) return deliver(held)
     try {
-      if (stopped) deliver(await stopped.stop())
+      const recording = await stopped
+      if (recording && holds()) deliver(recording)
     } catch (error) {
       console.error('[useVoiceRecorder] stop failed:', error)
       onError('record_failed')
@@ -97,20 +104,21 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function pause(): Promise<void> {
-    const stopped = capture
-    if (!stopped) return
+    if (!capture) return
     const mine = turn
+    paused = capture.stop()
     capture = null
     clearInterval(clock)
     try {
-      const recording = await stopped.stop()
+      const recording = await paused
       if (turn !== mine) return
       if (!recording.blob.size) return rest()
       preview.value = recording
       isCapturing.value = false
     } catch (error) {
+      if (turn !== mine) return
       console.error('[useVoiceRecorder] pause failed:', error)
-      if (turn === mine) rest()
+      rest()
     }
   }
 
@@ -118,8 +126,10 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   onScopeDispose(
     onActiveChange((isActive) => {
       if (isActive) return
-      if (capture) void pause()
-      else if (!preview.value) rest()
+      if (capture) {
+        hold.goOnWithoutFinger()
+        void pause()
+      } else if (!paused) rest()
     }),
   )
 

@@ -3,6 +3,7 @@ import { readNativeFile } from '@/core/platform/files'
 import { listenTo } from '@/core/platform/listener'
 import { hasNativeVoiceRecorder, NativeVoiceRecorder } from '@/core/platform/voiceRecorder'
 import { computeWaveformPeaks, encodeWaveformPeaks, flatWaveformPeaks } from '@/messages/waveform'
+import { inTurn } from './deviceTurns'
 import { measureVoice } from './voiceMeter'
 
 export interface VoiceRecording {
@@ -22,13 +23,22 @@ const shortestSec = 0.15
 const bitsPerSecond = 48_000
 const formats = ['audio/mp4', 'audio/webm;codecs=opus', 'audio/webm', 'audio/ogg']
 
-/** `tell` hears how loud it is, from 0 to 1, many times a second. */
-export const startVoiceCapture = (tell: (level: number) => void): Promise<VoiceCapture> =>
-  hasNativeVoiceRecorder() ? captureNatively(tell) : captureInPage(tell)
+/** How loud it is, from 0 to 1, many times a second */
+type Tell = (level: number) => void
 
-async function captureNatively(tell: (level: number) => void): Promise<VoiceCapture> {
+/** Answers nothing, with the microphone off, when it is no longer wanted by the time it is there. */
+export const startVoiceCapture = (tell: Tell, isWanted: () => boolean): Promise<VoiceCapture | null> =>
+  hasNativeVoiceRecorder() ? captureNatively(tell, isWanted) : captureInPage(tell, isWanted)
+
+const cancelNatively = () => NativeVoiceRecorder.cancelRecording().catch(() => {})
+
+async function captureNatively(tell: Tell, isWanted: () => boolean): Promise<VoiceCapture | null> {
   const permissions = await NativeVoiceRecorder.requestPermissions().catch(() => null)
   if (permissions?.microphone !== 'granted') throw new MicrophoneDenied()
+  return inTurn(async () => (isWanted() ? recordNatively(tell, isWanted) : null))
+}
+
+async function recordNatively(tell: Tell, isWanted: () => boolean): Promise<VoiceCapture | null> {
   const levels: number[] = []
   const stopListening = listenTo(() =>
     NativeVoiceRecorder.addListener('amplitudeTick', ({ level }) => {
@@ -43,10 +53,15 @@ async function captureNatively(tell: (level: number) => void): Promise<VoiceCapt
     stopListening()
     throw error
   }
+  if (!isWanted()) {
+    stopListening()
+    await cancelNatively()
+    return null
+  }
   return {
     async stop() {
       stopListening()
-      const { filePath, mimeType, durationMs } = await NativeVoiceRecorder.stopRecording()
+      const { filePath, mimeType, durationMs } = await inTurn(stopNatively)
       const file = await readNativeFile(filePath)
       return {
         blob: file.type ? file : new Blob([file], { type: mimeType ?? 'audio/mp4' }),
@@ -56,16 +71,29 @@ async function captureNatively(tell: (level: number) => void): Promise<VoiceCapt
     },
     cancel() {
       stopListening()
-      NativeVoiceRecorder.cancelRecording().catch(() => {})
+      void inTurn(cancelNatively)
     },
   }
 }
 
-async function captureInPage(tell: (level: number) => void): Promise<VoiceCapture> {
+async function stopNatively() {
+  try {
+    return await NativeVoiceRecorder.stopRecording()
+  } catch (error) {
+    await cancelNatively() // or it might go on listening
+    throw error
+  }
+}
+
+async function captureInPage(tell: Tell, isWanted: () => boolean): Promise<VoiceCapture | null> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch((error: unknown) => {
     throw (error as Error).name === 'NotAllowedError' ? new MicrophoneDenied() : error
   })
   const release = () => stream.getTracks().forEach((track) => track.stop())
+  if (!isWanted()) {
+    release()
+    return null
+  }
   try {
     const mimeType = formats.find((format) => MediaRecorder.isTypeSupported(format))
     const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: bitsPerSecond })
