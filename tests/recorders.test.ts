@@ -74,7 +74,7 @@ it('says something to somebody: held, or locked, paused and sent', async () => {
   await grace.has(2, 'Voice message')
 })
 
-it('leaves the microphone off when the finger is gone before it is allowed', async () => {
+it('leaves the microphone off when the finger is gone before it is allowed, and says when it is not', async () => {
   const { phone, asked } = recordingPhone()
   const questions: ((answer: object) => void)[] = []
   phone.answers('NativeVoiceRecorder', {
@@ -91,6 +91,13 @@ it('leaves the microphone off when the finger is gone before it is allowed', asy
   questions[1]!({ microphone: 'granted' })
   await anna.seesTime()
   expect(asked).toEqual(['startRecording'])
+  await anna.letsGo()
+  await anna.noLongerRecords()
+
+  await anna.holds('Record a voice message')
+  await expect.poll(() => questions.length).toBe(3)
+  questions[2]!({ microphone: 'denied' })
+  await anna.sees('Microphone access is required')
 })
 
 it('sends a round video, and drops one that is slid away', async () => {

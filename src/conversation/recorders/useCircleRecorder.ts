@@ -50,6 +50,8 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   })
   const isOpen = ref(false)
   const isRecording = ref(false)
+  /** The camera is going off; nothing can be decided any more. */
+  const isClosing = ref(false)
   const elapsedSec = ref(0)
   const facing = ref<CameraFacing>('user')
   const circle = shallowRef<HTMLElement | null>(null)
@@ -58,7 +60,6 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   /** Changes with everything that ends a recording. */
   let turn = Symbol()
   let stopListening: (() => void)[] = []
-  let isClosing = false
 
   /** Nothing that was begun counts any more; the overlay stays until the camera is off. */
   function end(): void {
@@ -71,9 +72,9 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function closeAfter(off: Promise<unknown>): Promise<void> {
-    isClosing = true
+    isClosing.value = true
     await waitAtMost(longestClosingMs, off)
-    isClosing = isOpen.value = false
+    isClosing.value = isOpen.value = false
     elapsedSec.value = 0
   }
 
@@ -105,7 +106,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
       ),
       listenTo(() =>
         CameraRecorder.addListener('error', ({ message }) => {
-          if (isClosing) return
+          if (isClosing.value) return
           console.error('[useCircleRecorder] native error:', message)
           void finish(false)
           onError('circle_failed')
@@ -142,7 +143,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function finish(send: boolean): Promise<void> {
-    if (!isOpen.value || isClosing) return
+    if (!isOpen.value || isClosing.value) return
     const isSent = send && isRecording.value
     const holds = holdSession()
     end()
@@ -179,6 +180,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
     circle,
     isOpen,
     isRecording,
+    isClosing,
     elapsedLabel: computed(() => formatPlaybackTime(elapsedSec.value)),
     /** The camera's picture lies where the circle is. */
     follow: (): void => void requestAnimationFrame(follow),

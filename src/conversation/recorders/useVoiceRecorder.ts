@@ -20,6 +20,7 @@ interface Options {
 
 const shortestSec = 0.7
 const barCount = 40
+const longestTrack = 400
 const quietest = 0.2
 const tickMs = 80
 
@@ -36,6 +37,8 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   const isShown = computed(() => isCapturing.value || preview.value !== null)
   const elapsedSec = ref(0)
   const levels = shallowRef<number[]>([])
+  /** Only grows, or all bars would jump when a loud word has left the track. */
+  const loudest = ref(quietest)
 
   /** Changes with everything that ends a recording: what was started for an earlier one is dropped. */
   let turn = Symbol()
@@ -52,6 +55,7 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
     preview.value = null
     elapsedSec.value = 0
     levels.value = []
+    loudest.value = quietest
     hold.reset()
   }
 
@@ -60,7 +64,9 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
     try {
       const started = await startVoiceCapture(
         (level) => {
-          if (turn === mine) levels.value = [...levels.value.slice(1 - barCount), level]
+          if (turn !== mine) return
+          levels.value = [...levels.value.slice(1 - longestTrack), level]
+          loudest.value = Math.max(loudest.value, level)
         },
         () => turn === mine,
       )
@@ -139,11 +145,15 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
     isCapturing,
     preview,
     elapsedLabel: computed(() => formatPlaybackTime(elapsedSec.value)),
-    /** The last of them, from 0 to 1; a quiet voice is drawn as one. */
+    /** How loud it is now, from 0 to 1 */
+    loudness: computed(() => levels.value.at(-1) ?? 0),
+    /** What was said so far, from 0 to 1; a quiet voice is drawn as one. */
     bars: computed(() => {
-      const loudest = Math.max(quietest, ...levels.value)
       const heard = bucketPeaks(levels.value, Math.min(barCount, levels.value.length))
-      return [...Array<number>(barCount - heard.length).fill(0), ...heard.map((level) => level / loudest)]
+      return [
+        ...Array<number>(barCount - heard.length).fill(0),
+        ...heard.map((level) => level / loudest.value),
+      ]
     }),
     canSend: computed(() => !preview.value || preview.value.durationSec >= shortestSec),
     send: (): void => void stopAndSend(),
