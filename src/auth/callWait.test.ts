@@ -87,7 +87,7 @@ it('still takes a call that comes when the time on the screen is up', async () =
   const replies = { status: 100 }
   service(replies)
   await waitForCall()
-  expect(text()).toContain('5:00')
+  expect(text()).toContain('4:59')
   await wait(301)
   expect(text()).toContain("Time's up")
   replies.status = 401

@@ -82,6 +82,11 @@ export function usePhoneFormatter() {
     return digits.length >= region.digits && firstDigits.get(region)!.test(digits)
   })
 
+  /** Complete, and yet nobody's */
+  const isWrong = computed(
+    () => !canLogin.value && digitsOf(phone.value).length >= selectedRegion.value.digits,
+  )
+
   function selectRegion(region: PhoneRegion): void {
     selectedRegion.value = region
     phone.value = ''
@@ -121,6 +126,7 @@ export function usePhoneFormatter() {
     selectedRegion,
     regions: PHONE_REGIONS,
     canLogin,
+    isWrong,
     selectRegion,
     formatPhone,
     /** With the country code, as the call check takes it. */

@@ -21,6 +21,12 @@ interface Outcomes {
   openMenu: (x: number, y: number) => void
 }
 
+/** The mouse was dragged over some of the text. */
+function holdsSelection(message: Node): boolean {
+  const selection = document.getSelection()
+  return !!selection && !selection.isCollapsed && message.contains(selection.anchorNode)
+}
+
 /** `state` is read at each event. */
 export function useMessageGestures(state: State, hasText: () => boolean, outcomes: Outcomes) {
   /** A gesture has just been answered: the click that some browsers send after it means nothing more. */
@@ -71,8 +77,11 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
     isAnswered = false
   }
 
-  function onClick({ clientX, clientY }: MouseEvent): void {
-    if (!isAnswered && !state.textSelecting) outcomes.openMenu(clientX, clientY)
+  function onClick({ clientX, clientY, currentTarget }: MouseEvent): void {
+    if (!isAnswered && !state.textSelecting) {
+      if (holdsSelection(currentTarget as Node)) outcomes.textSelect()
+      else outcomes.openMenu(clientX, clientY)
+    }
     isAnswered = false
   }
 

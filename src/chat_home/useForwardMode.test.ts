@@ -38,7 +38,7 @@ it('leaves the messages to the composer of the one person chosen', async () => {
   for (const id of [ben, anna, ben]) toggleSelect(id)
   await sendForward()
   expect([openConversation.mock.calls, targets(), forwardMode.value]).toEqual([[[anna]], [], false])
-  expect(composer.forwardQueue).toEqual({ sourceConvId: 9, messageIds: [5, 6] })
+  expect(composer.forwardQueue).toEqual({ sourceConvId: 9, messageIds: [5, 6], targetId: anna })
 
   composer.setForwardMessages(anna, [7])
   expect(forwardMode.value).toBe(true)

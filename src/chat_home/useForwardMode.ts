@@ -15,11 +15,8 @@ export function useForwardMode(openConversation: (conversationId: number) => unk
     () => queueOnItsWay.value !== null && queueOnItsWay.value === composer.forwardQueue,
   )
   const hasFailed = ref(false)
-  /** Went to the one chat that was chosen, whose composer sends it. */
-  const handedOver = shallowRef<ForwardQueue | null>(null)
-
   const forwardMode = computed(
-    () => composer.forwardQueue !== null && composer.forwardQueue !== handedOver.value,
+    () => composer.forwardQueue !== null && composer.forwardQueue.targetId === undefined,
   )
   const selectedConversations = computed(() =>
     selectedIds.value.flatMap((id) => conversations.byId.get(id) ?? []),
@@ -50,8 +47,7 @@ export function useForwardMode(openConversation: (conversationId: number) => unk
     if (!queue || first === undefined || isSending.value) return
     const isRetry = hasFailed.value
     if (others.length || isRetry || !hasComposer(first)) return sendToAll(queue, [first, ...others])
-    handedOver.value = queue
-    selectedIds.value = []
+    composer.forwardTo(first)
     await openConversation(first)
   }
 

@@ -60,6 +60,7 @@ it('sends the trimmed text, and nothing but blanks only with messages to forward
   await type(' hello ')
   press()
   composer.setForwardMessages(3, [30])
+  composer.forwardTo(1)
   press()
   expect(emitted).toEqual([
     ['send', 'hello', undefined, undefined],

@@ -8,6 +8,8 @@ import type { Message } from '@/data/types'
 export interface ForwardQueue {
   sourceConvId: number
   messageIds: number[]
+  /** The chat whose composer sends them; others, or several, may still be chosen while there is none */
+  targetId?: number
 }
 
 export interface AttachmentError {
@@ -140,6 +142,11 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     forwardQueue,
     setForwardMessages: (sourceConvId: number, messageIds: number[]): void =>
       void (forwardQueue.value = { sourceConvId, messageIds }),
+    forwardTo: (conversationId: number): void =>
+      void (forwardQueue.value &&= { ...forwardQueue.value, targetId: conversationId }),
+    /** What this chat's composer has to forward */
+    forwardQueueFor: (conversationId: number): ForwardQueue | null =>
+      forwardQueue.value?.targetId === conversationId ? forwardQueue.value : null,
     clearForwardQueue: (): void => void (forwardQueue.value = null),
 
     pendingShareDraft,

@@ -11,6 +11,7 @@ import { usePresenceStore } from '@/data/stores/presence'
 import { useTypingStore } from '@/data/stores/typing'
 import type { Conversation, PeerProfile } from '@/data/types'
 import { pluralCategory } from '@/messages/pluralCategory'
+import { useMessengerRuntimeStore } from '@/runtime/runtime'
 
 interface Shown {
   conversation: () => Conversation | null
@@ -47,8 +48,11 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
 
   const title = computed(() => (isThread() ? t('messenger.communities.announcement.comments') : name.value))
 
+  const runtime = useMessengerRuntimeStore()
+  /** Without a connection nobody knows who is online. */
+  const isConnected = () => runtime.wsConnectionState !== 'reconnecting'
   const showOnline = computed(
-    () => visiblePeerId.value !== null && presence.isUserOnline(visiblePeerId.value),
+    () => isConnected() && visiblePeerId.value !== null && presence.isUserOnline(visiblePeerId.value),
   )
   // "5 min ago" must not stand there for an hour.
   const minutesOpen = ref(0)
@@ -67,6 +71,7 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
   watch(typists, (ids) => void (isDirect.value || profiles.ensure(ids)))
 
   const directSubtitle = (): string => {
+    if (!isConnected()) return t('messenger.header.wsReconnecting')
     if (typists.value.length) return t('messenger.conversation.typing')
     if (peerProfile()?.isBot) return t('messenger.profile.botBadge')
     return showOnline.value ? t('messenger.conversation.status.online') : lastSeen.value

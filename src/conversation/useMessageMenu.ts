@@ -7,6 +7,7 @@ import { triggerHaptic } from '@/core/haptics'
 import { t } from '@/core/i18n'
 import { hideKeyboard, onKeyboardDismissed, useKeyboardVisible } from '@/core/keyboard'
 import { currentUser } from '@/core/session/useAuth'
+import { isListBeside } from '@/core/shell/isListBeside'
 import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversationRoute'
 import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
@@ -81,7 +82,7 @@ export function useMessageMenu(
 
   async function forward({ id }: Message): Promise<void> {
     composer.setForwardMessages(conversationId, [id])
-    await closeConversation() // the chat list asks for whom
+    if (!isListBeside()) await closeConversation() // the chat list asks for whom
   }
 
   const deleteTarget = heldMessage()

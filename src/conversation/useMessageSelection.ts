@@ -3,6 +3,7 @@ import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
 import { t } from '@/core/i18n'
 import { useHistoryBackClose } from '@/core/overlayBack'
+import { isListBeside } from '@/core/shell/isListBeside'
 import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversationRoute'
 import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
@@ -55,7 +56,7 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
     if (!ids.length) return showNotice(t('messenger.forward.sendFailed'))
     composer.setForwardMessages(conversationId, ids)
     clearSelection()
-    await closeConversation()
+    if (!isListBeside()) await closeConversation()
   }
 
   async function deleteSelected(): Promise<void> {

@@ -141,6 +141,7 @@ describe('with messages to forward', () => {
   beforeEach(() => {
     forward = vi.spyOn(server, 'forwardMessages')
     panel.composer.setForwardMessages(3, [30, 31])
+    panel.composer.forwardTo(conversationId)
   })
 
   it('forwards them once, then sends the text', async () => {

@@ -65,8 +65,10 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     }
   })
   /** Answers whether the rest may follow. */
-  const forwardFirst = async (): Promise<boolean> =>
-    !composer.forwardQueue || forwardOnce(composer.forwardQueue)
+  const forwardFirst = async (): Promise<boolean> => {
+    const queue = composer.forwardQueueFor(conversationId)
+    return !queue || forwardOnce(queue)
+  }
 
   /** The reply bar goes at once. It comes back when nothing was accepted, unless another message was chosen. */
   function takeReply() {
