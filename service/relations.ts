@@ -1,5 +1,13 @@
 // What two people are to each other, and what they may see of each other.
-import { nextId, personByNickname, records, type Person, type VisibilityField, type World } from './world'
+import {
+  nextId,
+  personByNickname,
+  records,
+  type Person,
+  type Visibility,
+  type VisibilityField,
+  type World,
+} from './world'
 
 interface ContactRequest {
   id: number
@@ -34,3 +42,6 @@ export function maySee(field: VisibilityField, person: Person, viewer: Person): 
   const rule = person.visibility[field]
   return person === viewer || rule === 'everyone' || (rule === 'friends' && isFriend(person, viewer))
 }
+
+export const isVisibility = (value: unknown): value is Visibility =>
+  value === 'everyone' || value === 'friends' || value === 'nobody'

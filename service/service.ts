@@ -14,6 +14,7 @@ import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
 import { sharedRoutes } from './shared'
+import { steamRoutes } from './steam'
 import { stickerRoutes } from './stickers'
 import { switchesIn, switchFor, takeFault } from './switches'
 import { testRoutes } from './testRoutes'
@@ -31,6 +32,7 @@ const routes = [
   ...messageMarkRoutes,
   ...sharedRoutes,
   ...stickerRoutes,
+  ...steamRoutes,
   ...mediaRoutes,
   ...realtimeRoutes,
   ...updateRoutes,

@@ -1,11 +1,9 @@
 // The own account and other people's profiles.
 import { phoneOfCheck } from './auth'
+import { isVisibility } from './relations'
 import { Refusal, signedIn, text, texts } from './router'
 import { personFor } from './views'
-import { personByNickname, visibilityFields, type Person, type Visibility, type World } from './world'
-
-const isVisibility = (value: unknown): value is Visibility =>
-  value === 'everyone' || value === 'friends' || value === 'nobody'
+import { personByNickname, visibilityFields, type Person, type World } from './world'
 
 const ownRecord = (me: Person) => ({
   id: me.id,
@@ -75,18 +73,4 @@ export const userRoutes = [
       .filter((person) => person !== undefined)
       .map((person) => personFor(world, person, me)),
   })),
-
-  signedIn('GET /v1/steam/me', ({ me }) => ({
-    link: null,
-    profile_visibility: me.steam.profile,
-    games_visibility: me.steam.games,
-    showcase_visibility: me.steam.showcase,
-  })),
-  signedIn('PUT /v1/steam/visibility', ({ me, body }) => {
-    const { field, visibility } = body
-    if (field !== 'profile' && field !== 'games' && field !== 'showcase')
-      throw new Refusal(400, 'invalid_field')
-    if (!isVisibility(visibility)) throw new Refusal(400, 'invalid_visibility')
-    me.steam[field] = visibility
-  }),
 ]

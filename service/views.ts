@@ -2,6 +2,7 @@
 import { mediaIn } from './media'
 import { isOnline } from './realtime'
 import { isFriend, maySee, relationship } from './relations'
+import { steamFor } from './steam'
 import {
   findMessage,
   type Attachment,
@@ -41,7 +42,7 @@ export function personFor(world: World, person: Person, viewer: Person) {
     relationship: relationship(world, viewer, person),
     profile_visibility: person.visibility.profile,
     profile_accessible: maySee('profile', person, viewer),
-    steam: null,
+    steam: steamFor(person, viewer),
   }
 }
 

@@ -1,6 +1,9 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
+import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
+import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
 import { fillShell } from './core/shell/shellParts'
+import { onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
 import { useConversationsStore } from './messages/conversationsStore'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
@@ -17,7 +20,11 @@ provideThumbnailFiles(async (mediaId) => {
 
 keepUnsentBeyondPage()
 
+const contactRequests = useIncomingContactRequestsStore()
+onIncomingContactRequest(() => void contactRequests.refresh().catch(() => {}))
+
 fillShell({
+  contactRequests,
   player: voicePlaybackStore,
   communityOf: (conversationId) => useConversationsStore().byId.get(conversationId)?.communityId,
 })

@@ -57,7 +57,9 @@ it('shows who types, brings their chat to the top, and counts what is unread unt
   await ben.types('Are you')
   await expect.poll(() => anna.reads('Ben Carter'), soon).toContain('Typing…')
   await ben.writes('Are you coming?')
-  await expect.poll(async () => (await anna.chats())[1], soon).toMatch(/Ben Carter[^]+Are you coming\?\s+2$/)
+  await expect
+    .poll(async () => (await anna.chats())[1], soon)
+    .toMatch(/Ben Carter[^]+Are you coming\?\s+Message:\s+2$/)
   expect((await anna.chats())[0]).toContain('Максим') // pinned
   await anna.opensAndReads('Ben Carter')
   await anna.leaves()

@@ -15,6 +15,8 @@ class Speaker extends Talker {
     const { x, y } = (await this.page.locator('button.record').boundingBox())!
     await this.page.mouse.move(x + 20 - left, y + 20 - up, { steps: 4 })
   }
+  /** The camera is on by now; before that, letting go sends nothing. */
+  isFilmed = () => this.page.getByRole('button', { name: 'Flip camera' }).last().waitFor()
   letsGo = () => this.page.mouse.up()
   seesTime = () => this.page.getByRole('timer').waitFor()
   hasSpokenFor = (time: string) => this.page.getByRole('timer').getByText(time).waitFor()
@@ -119,7 +121,7 @@ it('sends a round video, and drops one that is slid away', async () => {
 
   await anna.holds('Record a video message')
   await anna.seesTime()
-  await expect.poll(() => asked.filter((name) => name === 'startRecording').length).toBe(2)
+  await anna.isFilmed()
   await anna.letsGo()
   await grace.has(1, 'Video note')
 })

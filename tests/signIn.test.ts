@@ -28,7 +28,7 @@ class Guest {
   }
 
   presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
-  writes = (label: string, text: string) => this.page.getByLabel(label, { exact: true }).fill(text)
+  writes = (label: string, text: string) => this.page.getByLabel(label, { exact: true }).last().fill(text)
   finds = (label: string) => this.page.getByLabel(label, { exact: true }).inputValue()
   sees = (text: string) => this.page.getByText(text).first().waitFor()
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)

@@ -4,7 +4,7 @@ import { expect, inject } from 'vitest'
 import { openBrowser } from './browser'
 import type { Phone } from './phone'
 
-const passwords = { anna: 'anna123', ben: 'ben1234', grace: 'grace123', heavy: 'heavy123' }
+const passwords = { anna: 'anna123', ben: 'ben1234', grace: 'grace123', yanka: 'yanka123', heavy: 'heavy123' }
 export type Nickname = keyof typeof passwords
 
 export class Talker {

@@ -1,4 +1,5 @@
 // Builds the world that everybody starts in: the same people, chats and ids each time, with times counted back from now.
+import { linkSteam } from '../steam'
 import { previewOf } from '../linkPreviews'
 import { mediaIn } from '../media'
 import { seededPeople } from '../people'
@@ -173,6 +174,7 @@ export function createWorld(origin: string, now = Date.now()): World {
   for (const { id, contacts } of world.people.values()) contacts.delete(id)
   const id = (nickname: string) => person(world, nickname).id
   person(world, 'maxim').aliases.set(id('tamara'), 'Бабушка')
+  linkSteam(world, person(world, 'maxim'), true)
 
   // New ids start at the clock: a browser that remembers an earlier run never meets two messages with one id.
   world.lastId = Math.floor(now / 1000)

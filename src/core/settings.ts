@@ -27,6 +27,10 @@ export const settings = {
   domesticProbeUrl: env.VITE_DOMESTIC_PROBE_URL || null,
   foreignProbeUrl: env.VITE_FOREIGN_PROBE_URL || null,
   faviconServiceUrl: env.VITE_FAVICON_SERVICE_URL || null,
+  /** Where links that invite people lead; empty for links of the app's own scheme */
+  publicWebBase: env.VITE_PUBLIC_WEB_BASE || page.origin,
+  /** Has small pictures of Steam's games; without it their own ones are shown. */
+  steamStoreImages: env.VITE_STEAM_STORE_IMAGES || null,
   groupLinkBase: env.VITE_GROUP_LINK_BASE || `${page.origin}/g/`,
   supportEmail: env.VITE_SUPPORT_EMAIL || `support@${page.hostname}`,
 }

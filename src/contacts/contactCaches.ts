@@ -1,0 +1,36 @@
+// What the contacts page shows before the service has answered. It goes with its user, whatever page they leave from.
+import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { onUserDataReset } from '@/core/userDataReset'
+import { fieldsOf, listOf } from '@/data/wireFields'
+import type { ContactEntry } from './contactsApi'
+
+const bookKey = 'parlivo-contact-book-v1'
+const aliasesKey = 'parlivo-contact-aliases-v1'
+
+function read(key: string): unknown {
+  try {
+    return JSON.parse(readLocal(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export const readCachedBook = (): ContactEntry[] =>
+  listOf(read(bookKey)).filter((item): item is ContactEntry => Boolean(fieldsOf(item)?.user))
+export const writeCachedBook = (entries: ContactEntry[]): void => writeLocal(bookKey, JSON.stringify(entries))
+
+/** The viewer's own names for people; null for one that was taken back */
+export const readCachedAliases = (): Map<string, string | null> =>
+  new Map(
+    Object.entries(fieldsOf(read(aliasesKey)) ?? {}).map(([id, alias]) => [
+      id,
+      typeof alias === 'string' ? alias : null,
+    ]),
+  )
+export const writeCachedAliases = (aliases: ReadonlyMap<string, string | null>): void =>
+  writeLocal(aliasesKey, JSON.stringify(Object.fromEntries(aliases)))
+
+onUserDataReset(() => {
+  removeLocal(bookKey)
+  removeLocal(aliasesKey)
+})

@@ -1,0 +1,66 @@
+// Who wants to be a contact. Those that the user left as they are stay out of sight on this device.
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { readValue, writeValue } from '@/core/platform/keyValueStore'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { listOf } from '@/data/wireFields'
+import { listIncomingContactRequests, type IncomingContactRequest } from './contactsApi'
+
+const key = 'messenger_incoming_contacts_dismissed_v1'
+
+export const useIncomingContactRequestsStore = defineStore('messenger-incoming-contact-requests', () => {
+  const items = shallowRef<IncomingContactRequest[]>([])
+  const dismissed = shallowRef<ReadonlySet<number>>(new Set())
+  const isLoaded = ref(false)
+  const visibleItems = computed(() => items.value.filter(({ request }) => !dismissed.value.has(request.id)))
+
+  /** Once, before anything is read from it or written to it. */
+  let reading: Promise<void> | undefined
+  const readDismissed = (): Promise<void> =>
+    (reading ??= readValue(key)
+      .then((stored) => {
+        const ids = listOf(JSON.parse(stored ?? '[]')).map(Number)
+        dismissed.value = new Set(ids.filter(Number.isFinite))
+      })
+      .catch(() => {}))
+
+  function keep(ids: ReadonlySet<number>): void {
+    dismissed.value = ids
+    void writeValue(key, JSON.stringify([...ids]))
+  }
+
+  let latest = Symbol()
+  /** Fails as the request does; what was there stays. */
+  async function refresh(): Promise<void> {
+    const mine = (latest = Symbol())
+    const holds = holdSession()
+    await readDismissed()
+    const answer = await listIncomingContactRequests()
+    if (!holds() || latest !== mine) return
+    items.value = answer
+    isLoaded.value = true
+    const listed = new Set(answer.map(({ request }) => request.id))
+    const left = [...dismissed.value].filter((id) => listed.has(id))
+    if (left.length < dismissed.value.size) keep(new Set(left))
+  }
+
+  onUserDataReset(() => {
+    latest = Symbol()
+    reading = undefined
+    items.value = []
+    dismissed.value = new Set()
+    isLoaded.value = false
+  })
+
+  return {
+    visibleItems,
+    visibleCount: computed(() => visibleItems.value.length),
+    refresh,
+    ensureLoaded: async (): Promise<void> => void (isLoaded.value || (await refresh())),
+    async dismiss(requestId: number): Promise<void> {
+      await readDismissed()
+      keep(new Set(dismissed.value).add(requestId))
+    },
+  }
+})

@@ -1,0 +1,40 @@
+// The Steam account linked to the own profile. The service talks to Steam.
+import { authHttp } from '@/core/session/http'
+import { fetchSteamProfile as fetchOwn } from '@/core/steam'
+import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
+import { fieldsOf, listOf, text } from '@/data/wireFields'
+
+const from = <Item>(answer: unknown, field: string): Item[] => listOf(fieldsOf(answer)?.[field]) as Item[]
+
+export const fetchSteamProfile = async (): Promise<SteamProfile> => (await fetchOwn()) as SteamProfile
+
+/** Where to sign in; the service hears from there, not from here. */
+export const startSteamLink = async (): Promise<string> =>
+  text(fieldsOf((await authHttp.post('/v1/steam/link', {})).data)?.auth_url) ?? ''
+
+export async function unlinkSteam(): Promise<void> {
+  await authHttp.delete('/v1/steam/link')
+}
+
+export const fetchSteamLibrary = async (): Promise<SteamGame[]> =>
+  from((await authHttp.get('/v1/steam/library')).data, 'games')
+
+export const fetchSteamInventory = async (appid: number): Promise<SteamShowcaseItem[]> =>
+  from((await authHttp.get('/v1/steam/inventory', { params: { appid } })).data, 'items')
+
+/** Answers the showcase as it is now, like the next one. */
+export async function saveSteamShowcase(items: SteamShowcaseItem[]): Promise<SteamShowcaseItem[]> {
+  const named = items.map(({ appid, context_id: context, class_id: id, instance_id: instance }) => ({
+    appid,
+    context_id: context || '2',
+    class_id: id,
+    instance_id: instance || '0',
+  }))
+  return from((await authHttp.put('/v1/steam/showcase', { items: named })).data, 'showcase')
+}
+
+export const refreshSteamShowcasePrices = async (): Promise<SteamShowcaseItem[]> =>
+  from((await authHttp.post('/v1/steam/showcase/refresh-prices')).data, 'showcase')
+
+export const saveSteamFavoriteGames = async (appids: number[]): Promise<SteamGame[]> =>
+  from((await authHttp.put('/v1/steam/favorite-games', { appids })).data, 'favorite_games')

@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
+
+class Acquaintance extends Talker {
+  async goesToContacts() {
+    await this.page.getByRole('button', { name: /Contacts/ }).click() // with a count of requests
+    await this.page.getByRole('searchbox').waitFor()
+  }
+  looksFor = (name: string) => this.page.getByRole('searchbox').fill(name)
+  private readonly card = (name: string) => this.page.getByRole('listitem').filter({ hasText: name }).last()
+  does = (action: string, name: string) =>
+    this.card(name).getByRole('button', { name: action, exact: true }).first().click()
+  opensCard = (name: string) => this.card(name).locator('.who').click()
+  hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
+  hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
+  async picks(item: string) {
+    await this.presses('Menu')
+    await this.page.getByRole('menuitem', { name: item }).click()
+  }
+  confirms = (label: string) =>
+    this.page.getByRole('alertdialog').getByRole('button', { name: label, exact: true }).click()
+}
+
+it('finds somebody, asks to be friends, and is let in by them', async () => {
+  const world = crypto.randomUUID()
+  const [ben, yanka] = await Promise.all([
+    Acquaintance.signsIn('ben', world),
+    Acquaintance.signsIn('yanka', world),
+  ])
+  await ben.goesToContacts()
+  await ben.looksFor('Янка')
+  await ben.does('Добавить', 'Янка')
+  await ben.hasAsked('Янка')
+  await yanka.goesToContacts()
+  await yanka.does('Add as friends', 'Ben Carter')
+  await yanka.does('Написать', 'Ben Carter')
+  await yanka.isWith('Ben Carter')
+})
+
+it('blocks a contact once that is confirmed, and finds them among the blocked', async () => {
+  const anna = await Acquaintance.signsIn('anna', crypto.randomUUID())
+  await anna.goesToContacts()
+  await anna.opensCard('Максим')
+  await anna.does('Заблокировать', 'Максим')
+  await anna.confirms('Block')
+  await anna.hasNot('Максим')
+  await anna.picks('Blocked')
+  await anna.does('Unblock', 'Максим')
+  await anna.hasNot('Максим')
+})
