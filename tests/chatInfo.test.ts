@@ -20,6 +20,9 @@ class Member extends Talker {
     await dialog.getByRole('button', { name: label, exact: true }).click()
     await dialog.waitFor({ state: 'detached' })
   }
+  seesPins = (any: boolean) =>
+    expect.poll(() => this.page.getByRole('button', { name: 'Pinned message:' }).count()).toBe(any ? 1 : 0)
+  isAtTheList = () => this.page.waitForURL('**/messenger')
   goesBack = () => this.page.goBack()
   isBackInTheChat = () => this.page.getByRole('tab').first().waitFor({ state: 'detached' })
   async swipesAway(name: string) {
@@ -79,6 +82,33 @@ it('shows what two people have shared, and blocks somebody once that is confirme
   await anna.swipesAway('Ben Carter')
   await anna.isBackInTheChat()
   await anna.isWith('Ben Carter')
+})
+
+it('clears a history once that is confirmed, leaves the chat, and forgets what was pinned there', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.seesPins(true)
+  await anna.looksAtTheChat()
+  await anna.presses('More')
+  await anna.picks('Clear history')
+  await anna.answers('Clear history')
+  await anna.isAtTheList()
+  await anna.opens('Ben Carter')
+  await anna.seesPins(false)
+})
+
+it('closes the page of a group for somebody who is taken out of it', async () => {
+  const world = crypto.randomUUID()
+  const [grace, ben] = await Promise.all([Member.signsIn('grace', world), Member.signsIn('ben', world)])
+  for (const member of [grace, ben]) {
+    await member.opensTheGroup('Board games')
+    await member.looksAtTheChat()
+    await member.chooses('Members')
+  }
+  await grace.changes('Ben Carter', 'Remove from group')
+  await grace.answers('Remove from group')
+  await ben.sees('Conversation not found')
+  await ben.isBackInTheChat()
 })
 
 it('lets the owner of a group decide who is in it, and what it is called', async () => {

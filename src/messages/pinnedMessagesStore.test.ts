@@ -57,6 +57,18 @@ it('does not lose a pin that changes while the list is on its way', async () => 
   expect(request).toHaveBeenCalledTimes(3)
 })
 
+it('shows nothing that was deleted, and what was edited as it reads now', async () => {
+  request.mockResolvedValueOnce(pinned({ ...wire(3, '1'), body: 'Friday' }, wire(4, '2')))
+  await store.ensure(1)
+  request.mockResolvedValueOnce(pinned({ ...wire(3, '1'), body: 'Saturday' }))
+  await store.onMessageEdited(1, 5)
+  expect(request).toHaveBeenCalledOnce()
+  await store.onMessageEdited(1, 3)
+  expect(store.listFor(1).map(({ body }) => body)).toEqual(['Saturday'])
+  store.onHistoryCleared(1)
+  expect(ids()).toEqual([])
+})
+
 it('follows only chats whose pins somebody has looked at', async () => {
   await store.onRemotePinned({ conversationId: 1 })
   await store.refreshLoaded()

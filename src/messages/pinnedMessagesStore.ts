@@ -65,6 +65,22 @@ export const usePinnedMessagesStore = defineStore('messenger.pinnedMessages', ()
       lists.set(conversationId, { ...list, items: list.items.filter((item) => item.id !== messageId) })
   }
 
+  function onHistoryCleared(conversationId: number): void {
+    outdated.add(conversationId)
+    const list = toRaw(lists).get(conversationId)
+    if (list) lists.set(conversationId, { ...list, items: none })
+  }
+
+  /** Its new text is to stand here too. */
+  async function onMessageEdited(conversationId: number, messageId: number): Promise<void> {
+    if (
+      toRaw(lists)
+        .get(conversationId)
+        ?.items.some(({ id }) => id === messageId)
+    )
+      await refreshAfterChange(conversationId)
+  }
+
   /** Fails when the service refuses. */
   async function pin(conversationId: number, messageId: number, notify: boolean): Promise<void> {
     await pinMessage(conversationId, messageId, notify)
@@ -90,6 +106,8 @@ export const usePinnedMessagesStore = defineStore('messenger.pinnedMessages', ()
     refreshLoaded,
     onRemotePinned,
     onRemoteUnpinned,
+    onHistoryCleared,
+    onMessageEdited,
     pin,
     unpin,
   }

@@ -38,6 +38,7 @@ export function useHeroFlight(
   onScopeDispose(rest)
 
   function startFlights(isIn: boolean): void {
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
     const { avatar, title } = parts()
     const from = origin()
     const fly = (element: HTMLElement | null, start: DOMRect | null, by: 'width' | 'height') =>

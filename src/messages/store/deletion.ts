@@ -4,6 +4,7 @@ import { deleteCachedConversationMessages, deleteCachedMessage } from '@/data/me
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId } from '../messageRules'
 import { previewsOf, revokePreviews } from '../pendingAttachment'
+import { usePinnedMessagesStore } from '../pinnedMessagesStore'
 import { changeCache } from '../repository/cacheQueue'
 import { clearConversationHistory } from '../repository/conversations'
 import { takeBackMedia } from '../repository/mediaSend'
@@ -25,6 +26,7 @@ export function onRemoteMessageDeleted(conversationId: number, messageId: number
   if (messageId === 0) emptyHistory(conversationId)
   else if (messageId > 0) {
     forgetMessage(conversationId, messageId)
+    usePinnedMessagesStore().onRemoteUnpinned(conversationId, messageId)
     void changeCache(() => deleteCachedMessage(messageId))
   }
 }
@@ -78,5 +80,6 @@ function emptyHistory(conversationId: number): void {
     conversationId,
     unsent.filter(({ status }) => status === 'sending'),
   )
+  usePinnedMessagesStore().onHistoryCleared(conversationId)
   void changeCache(() => deleteCachedConversationMessages(conversationId))
 }

@@ -16,6 +16,7 @@ import { normalizeWireMessage } from '@/data/wireMessage'
 import { useConversationsStore } from '../conversationsStore'
 import { prefetchMessagesMedia } from '../mediaCache'
 import { findEchoedCopy, withViewerReactionFlags } from '../messageRules'
+import { usePinnedMessagesStore } from '../pinnedMessagesStore'
 import { changeCache } from '../repository/cacheQueue'
 import { cacheNewMessage } from '../repository/continuity'
 import { mapWireMessage } from '../repository/messages'
@@ -96,6 +97,7 @@ export async function onRemoteMessageUpdated(payload: unknown, viewerId: string 
     if (isLatePreview) return showLatePreview(conversationId, messageId, linkPreview)
     const edited = patchMessage(conversationId, messageId, { content, isEdited, mentions, ...preview })
     if (edited) useConversationsStore().applyLastMessageToConversation(edited)
+    void usePinnedMessagesStore().onMessageEdited(conversationId, messageId)
     void changeCache(() =>
       updateCachedMessageContent(messageId, content ?? '', isEdited, preview.linkPreview),
     )
