@@ -24,6 +24,8 @@ async function bootstrapApp(): Promise<void> {
       const { installPasskeyBridge } = await import('./core/platform/passkeys')
       installPasskeyBridge()
       await configureIosKeyboard()
+      const { installShareIntakeListeners } = await import('./chat_home/shareIntake')
+      installShareIntakeListeners(router)
     }
   } catch (error) {
     console.error('[Main] Bootstrap failed:', error)

@@ -1,0 +1,11 @@
+import { currentUser, useAuth } from '@/core/session/useAuth'
+import { useMessengerRuntimeStore } from '@/runtime/runtime'
+
+/** Whoever follows an invitation, with the messenger running for them; nothing when nobody is signed in. */
+export async function startForInvitation(): Promise<string | null> {
+  const user = currentUser.value ?? (await useAuth().fetchCurrentUser())
+  if (!user) return null
+  const runtime = useMessengerRuntimeStore()
+  if (!runtime.isReady) await runtime.init(user.id)
+  return user.id
+}

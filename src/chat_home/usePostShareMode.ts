@@ -1,0 +1,39 @@
+// Choosing in the chat list who gets a post.
+import { computed, watch } from 'vue'
+import { useComposerStore } from '@/conversation/composerStore'
+import { currentUser } from '@/core/session/useAuth'
+import { useMessagesStore } from '@/messages/messagesStore'
+import { pendingPostShare } from '@/messages/pendingPostShare'
+import { useTargets } from './useTargets'
+
+export function usePostShareMode(openConversation: (conversationId: number) => unknown) {
+  const messages = useMessagesStore()
+  const composer = useComposerStore()
+  const { reset, deliver, soleComposer: _, ...targets } = useTargets()
+
+  watch(
+    pendingPostShare,
+    (post) => {
+      reset()
+      if (post) composer.clearForwardQueue()
+    },
+    { immediate: true },
+  )
+
+  return {
+    ...targets,
+    isPostShareMode: computed(() => pendingPostShare.value !== null),
+    async sendPostShare(): Promise<void> {
+      const post = pendingPostShare.value
+      const [first] = targets.selectedIds.value
+      if (!post || first === undefined || targets.isSending.value) return
+      const { id = '', name = 'Я' } = currentUser.value ?? {}
+      // One that is not accepted stands in its chat, to be sent again from there.
+      const send = (target: number) => messages.sendPostShare(target, id, name, { postId: post.postId })
+      if (!(await deliver(send, '[postShare] send failed:'))) return
+      pendingPostShare.value = null
+      await openConversation(first)
+    },
+    cancelPostShare: (): void => void (pendingPostShare.value = null),
+  }
+}

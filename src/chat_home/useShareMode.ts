@@ -1,0 +1,69 @@
+// Choosing in the chat list who gets what another app has shared.
+import { computed, watch } from 'vue'
+import { readSharedFiles } from '@/conversation/attachments/sharedFiles'
+import { useComposerStore, type SharedFile } from '@/conversation/composerStore'
+import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
+import { postMediaMessage } from '@/messages/repository/mediaPosts'
+import { quickPostText } from '@/messages/repository/messages'
+import { pendingSharedFiles, pendingSharedText } from './shareIntake'
+import { useTargets } from './useTargets'
+
+interface Uploaded {
+  of: readonly SharedFile[]
+  results: MediaUploadResult[]
+  names: string[]
+}
+
+export function useShareMode(openConversation: (conversationId: number) => unknown) {
+  const composer = useComposerStore()
+  const { reset, soleComposer, deliver, ...targets } = useTargets()
+
+  const isShareMode = computed(() => Boolean(pendingSharedText.value) || pendingSharedFiles.value.length > 0)
+  watch([pendingSharedText, pendingSharedFiles], reset)
+  watch(isShareMode, (isOn) => isOn && composer.clearForwardQueue(), { immediate: true })
+
+  function cancelShare(): void {
+    pendingSharedText.value = null
+    pendingSharedFiles.value = []
+    uploaded = null
+  }
+
+  /** Each file goes up once, however many chats it is for and however often it is tried. */
+  let uploaded: Uploaded | null = null
+  async function upload(files: SharedFile[]): Promise<Uploaded> {
+    if (uploaded?.of === files) return uploaded
+    const problems: unknown[] = []
+    const read = await readSharedFiles(files, (problem) => problems.push(problem))
+    if (!read.length) throw new Error(`Nothing could be read: ${JSON.stringify(problems)}`)
+    const results = await Promise.all(read.map(({ file }) => uploadChatMedia(file)))
+    uploaded = { of: files, results, names: read.map(({ file }) => file.name) }
+    return uploaded
+  }
+
+  async function sendShare(): Promise<void> {
+    const text = pendingSharedText.value?.trim() ?? ''
+    const files = pendingSharedFiles.value
+    if (!targets.selectedIds.value.length || (!text && !files.length) || targets.isSending.value) return
+    const only = soleComposer()
+    if (only !== null) {
+      if (text) {
+        composer.setDraft(only, [composer.getDraft(only).trim(), text].filter(Boolean).join('\n'))
+        composer.setPendingShareDraft(text)
+      }
+      if (files.length) composer.shareFilesInto(only, files)
+      cancelShare()
+      await openConversation(only)
+      return
+    }
+    // The upload starts with the first chat, and the others wait for the same one.
+    const uploading = files.length ? upload(files) : null
+    const send = async (id: number) => {
+      if (!uploading) return quickPostText(id, text)
+      const { results, names } = await uploading
+      return postMediaMessage(id, results, text, names)
+    }
+    if (await deliver(send, '[useShareMode] sendShare failed:')) cancelShare()
+  }
+
+  return { ...targets, isShareMode, sendShare, cancelShare }
+}

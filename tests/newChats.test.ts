@@ -1,0 +1,109 @@
+import { expect, it } from 'vitest'
+import { Phone } from './phone'
+import { Talker } from './talker'
+
+class Host extends Talker {
+  private readonly chat = (name: string) =>
+    this.page.getByRole('list', { name: 'Chats' }).getByRole('button', { name })
+  chats = () =>
+    this.page.getByRole('list', { name: 'Chats' }).getByRole('listitem').locator('.name').allTextContents()
+
+  async starts(way: string) {
+    await this.presses('New chat')
+    await this.page.getByRole('button', { name: way }).click()
+  }
+  names = (name: string) => this.page.getByLabel('Name', { exact: true }).fill(name)
+  invites = (name: string) => this.page.getByRole('checkbox', { name }).click()
+  makesItPublic = () => this.page.getByRole('switch').click()
+  looksFor = (label: string, text: string) =>
+    this.page
+      .getByRole(label === 'people' ? 'searchbox' : 'textbox')
+      .last()
+      .fill(text)
+  joins = (name: string) =>
+    this.page.getByRole('listitem').filter({ hasText: name }).getByRole('button', { name: 'Join' }).click()
+  leavesGroup = (name: string) =>
+    this.page.getByRole('region', { name }).getByRole('button', { name: 'Back' }).click()
+  isInGroup = (name: string) => this.page.getByRole('region', { name }).waitFor()
+
+  async does(action: string, name: string) {
+    await this.chat(name).first().click({ button: 'right' })
+    await this.page.getByRole('menuitem', { name: action, exact: true }).click()
+  }
+  async movesDown(name: string) {
+    await this.page.getByRole('button', { name: `Drag to move: ${name}` }).press('ArrowDown')
+  }
+  deletesForAll = async () => {
+    await this.page.getByRole('alertdialog').getByRole('switch').click()
+    await this.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  }
+  chooses = (name: string) => this.chat(name).first().click()
+  hasPhoto = () =>
+    expect.poll(() => this.page.locator('[data-message-id]').last().locator('.album img').count()).toBe(1)
+  chatNumber = () => this.page.url().split('/').at(-1)!
+}
+
+it('makes a public group, which somebody else finds and joins; then its owner deletes it for all', async () => {
+  const world = crypto.randomUUID()
+  const [anna, yanka] = await Promise.all([Host.signsIn('anna', world), Host.signsIn('yanka', world)])
+  await anna.starts('Create a group')
+  await anna.names('Lake people')
+  await anna.makesItPublic()
+  await anna.invites('Ben Carter')
+  await anna.presses('Create group')
+  await anna.isInGroup('Lake people')
+  await anna.leavesGroup('Lake people')
+
+  await yanka.starts('Join a group')
+  await yanka.looksFor('group', 'lake')
+  await yanka.joins('Lake people')
+  await yanka.isInGroup('Lake people')
+  await yanka.leavesGroup('Lake people')
+
+  await anna.does('Delete', 'Lake people')
+  await anna.deletesForAll()
+  await expect.poll(() => yanka.chats()).not.toContain('Lake people')
+})
+
+it('pins chats and keeps them in the order that they were given', async () => {
+  const anna = await Host.signsIn('anna', crypto.randomUUID())
+  await anna.does('Pin', 'Ben Carter')
+  await expect.poll(async () => (await anna.chats()).slice(0, 2)).toEqual(['Максим Орлов', 'Ben Carter'])
+  await anna.does('Move', 'Максим Орлов')
+  await anna.movesDown('Максим Орлов')
+  await anna.presses('Done')
+  await anna.reloads()
+  await expect.poll(async () => (await anna.chats()).slice(0, 2)).toEqual(['Ben Carter', 'Максим Орлов'])
+})
+
+it('finds people beyond the own chats', async () => {
+  const ben = await Host.signsIn('ben', crypto.randomUUID())
+  await ben.presses('Search')
+  await ben.looksFor('people', 'Янка')
+  await ben.sees('@yanka')
+  await ben.presses('Янка Дубовік @yanka')
+  await ben.isWith('Янка')
+})
+
+it('hands a photo of another app only to whom it was chosen for', async () => {
+  const world = crypto.randomUUID()
+  const phone = new Phone('android')
+  phone.answers('Share', { getSharedText: () => ({}), getSharedFiles: () => ({}) })
+  const [anna, ben] = await Promise.all([Host.signsIn('anna', world, { phone }), Host.signsIn('ben', world)])
+  await ben.opens('Анна Соколова')
+  await anna.opens('Grace Miller')
+  const grace = anna.chatNumber()
+  await anna.leaves()
+
+  const path = phone.keeps('lake.jpg', (await import('node:fs')).readFileSync('service/pictures/lake.jpg'))
+  await phone.tells('Share.shareFilesReceived', {
+    files: [{ path, name: 'lake.jpg', size: 1000, mimeType: 'image/jpeg' }],
+  })
+  await anna.sees('Share photo')
+  await phone.tells('NotificationState.openConversation', { conversationId: grace })
+  await anna.isWith('Grace Miller')
+  await anna.leaves()
+  await anna.chooses('Ben Carter')
+  await anna.presses('Send')
+  await ben.hasPhoto()
+})
