@@ -191,6 +191,12 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     return id
   }
 
+  /** The chat with somebody, begun when there is none. */
+  async function ensureDirectConversation(userId: string): Promise<number> {
+    const known = items.value.find(({ type, peerUserId }) => type === 'direct' && peerUserId === userId)
+    return known?.id ?? (await createDirectConversation(userId))
+  }
+
   async function createGroupConversation(
     name: string,
     participantIds: string[],
@@ -311,6 +317,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     change,
     ensureConversation,
     createDirectConversation,
+    ensureDirectConversation,
     createGroupConversation,
     joinPublicConversation,
     removeConversation,
