@@ -1,4 +1,5 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
+import { watch } from 'vue'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
@@ -9,6 +10,7 @@ import { useConversationsStore } from './messages/conversationsStore'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'
+import { useMessengerRuntimeStore } from './runtime/runtime'
 
 export { messenger } from './runtime/messenger'
 
@@ -21,7 +23,14 @@ provideThumbnailFiles(async (mediaId) => {
 keepUnsentBeyondPage()
 
 const contactRequests = useIncomingContactRequestsStore()
-onIncomingContactRequest(() => void contactRequests.refresh().catch(() => {}))
+const refreshRequests = () => void contactRequests.refresh().catch(() => {})
+onIncomingContactRequest(refreshRequests)
+// What was asked while there was no connection was announced to nobody.
+const runtime = useMessengerRuntimeStore()
+watch(
+  () => runtime.isWsConnected,
+  (isConnected) => isConnected && refreshRequests(),
+)
 
 fillShell({
   contactRequests,
