@@ -1,5 +1,6 @@
 // The person on the other side of a direct chat, as the header and what opens from it show them.
 import { computed, shallowRef, watch } from 'vue'
+import { classifyApiError } from '@/core/errors'
 import { fetchPeerProfile, usePeerProfilesStore } from '@/data/peerProfiles'
 import {
   describeNameForLog,
@@ -23,10 +24,12 @@ export function useSidePanels(conversationId: number) {
   )
   const peerProfile = shallowRef<PeerProfile | null>(null)
 
+  let latest = Symbol()
   async function refreshPeer(): Promise<void> {
     const id = peerId.value
+    const mine = (latest = Symbol())
     if (!id) return
-    const isAsked = () => peerId.value === id
+    const isAsked = () => latest === mine
     const about = { conversationId, peerUserId: id }
     try {
       const presenceAnswer = fetchUserPresence([id]).catch(() => []) // the profile is worth having without it
@@ -43,7 +46,7 @@ export function useSidePanels(conversationId: number) {
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
       if (!isAsked()) return
-      peerProfile.value = null
+      if (classifyApiError(error).kind !== 'network') peerProfile.value = null // else what is known stays
       privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
     }
   }

@@ -1,5 +1,7 @@
 // The card of somebody who was met in a chat: the writer of a message, or whoever is mentioned in it.
 import { computed, ref, shallowRef } from 'vue'
+import { classifyApiError } from '@/core/errors'
+import { t } from '@/core/i18n'
 import { fetchPeerProfile, profileDisplayName, usePeerProfilesStore } from '@/data/peerProfiles'
 import { privacyDebugWarn } from '@/data/privacyDebug'
 import type { PeerProfile } from '@/data/types'
@@ -11,14 +13,16 @@ export function useUserCard(conversationId: number) {
   const profile = shallowRef<PeerProfile | null>(null)
   const fallbackName = ref('')
 
+  let latest = Symbol()
   async function refresh(): Promise<void> {
     const id = userId.value
+    const mine = (latest = Symbol())
     if (!id) return
     const loaded = await fetchPeerProfile(id).catch((error: unknown) => {
       privacyDebugWarn('user-card', 'load-failed', { userId: id, error: String(error) })
-      return null
+      return classifyApiError(error).kind === 'network' ? profile.value : null // what is known stays
     })
-    if (userId.value !== id) return
+    if (latest !== mine) return
     profile.value = loaded
     if (loaded) usePeerProfilesStore().setResolved(id, loaded.avatarUrl, loaded.avatarMediaId)
   }
@@ -26,7 +30,11 @@ export function useUserCard(conversationId: number) {
   return {
     isOpen: computed(() => userId.value !== null),
     profile,
-    title: computed(() => profileDisplayName(profile.value) ?? fallbackName.value),
+    title: computed(
+      () =>
+        profileDisplayName(profile.value) ??
+        (fallbackName.value || t('messenger.conversation.info.unknownUser')),
+    ),
     open(id: string): void {
       if (!id) return
       userId.value = id

@@ -4,7 +4,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import type { Conversation } from '@/data/types'
 import type { GroupRole } from '@/data/groupPermissions'
 import { fieldsOf, text } from '@/data/wireFields'
-import { fetchParticipants } from '@/messages/repository/conversations'
+import { fetchAdminPermissions, fetchParticipants } from '@/messages/repository/conversations'
 
 export interface GroupMember {
   id: string
@@ -15,8 +15,16 @@ export interface GroupMember {
 
 /** Outlives the panels: a group that is opened again shows its members at once. */
 const membersByGroup = shallowReactive(new Map<number, GroupMember[]>())
-/** The newest request of each group: the answers to earlier ones lose. */
-const requests = new Map<number, symbol>()
+const permissionsByGroup = shallowReactive(new Map<number, number>())
+
+/** The newest request for each: the answers to earlier ones lose. */
+const requests = new Map<string, symbol>()
+async function newestOf<T>(key: string, answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
+  const request = Symbol()
+  requests.set(key, request)
+  const value = await answer
+  if (requests.get(key) === request) keep(value)
+}
 
 function memberFromWire(item: unknown): GroupMember[] {
   const wire = fieldsOf(item)
@@ -27,15 +35,23 @@ function memberFromWire(item: unknown): GroupMember[] {
 }
 
 /** Fails as the request does; those known from before stay. */
-export async function loadGroupMembers(groupId: number): Promise<void> {
-  const request = Symbol()
-  requests.set(groupId, request)
-  const answer = await fetchParticipants(groupId)
-  if (requests.get(groupId) === request) membersByGroup.set(groupId, answer.flatMap(memberFromWire))
-}
+export const loadGroupMembers = (groupId: number): Promise<void> =>
+  newestOf(`members ${groupId}`, fetchParticipants(groupId), (answer) =>
+    membersByGroup.set(groupId, answer.flatMap(memberFromWire)),
+  )
 
 /** Nothing until they are known. */
 export const groupMembers = (groupId: number): GroupMember[] | null => membersByGroup.get(groupId) ?? null
+
+/** What the admins of a group may do, from an answer of the service. */
+export const keepAdminPermissions = (groupId: number, answer: Promise<number>): Promise<void> =>
+  newestOf(`permissions ${groupId}`, answer, (permissions) => permissionsByGroup.set(groupId, permissions))
+
+export const loadAdminPermissions = (groupId: number): Promise<void> =>
+  keepAdminPermissions(groupId, fetchAdminPermissions(groupId))
+
+/** Nothing until they are known. */
+export const adminPermissions = (groupId: number): number | null => permissionsByGroup.get(groupId) ?? null
 
 /** The members of a group; nothing until they are known, or while there is no group. */
 export function useGroupMembers(group: () => Conversation | null): ComputedRef<GroupMember[] | null> {
@@ -59,5 +75,6 @@ export const memberName = ({ name }: GroupMember): string =>
 
 onUserDataReset(() => {
   membersByGroup.clear()
+  permissionsByGroup.clear()
   requests.clear()
 })

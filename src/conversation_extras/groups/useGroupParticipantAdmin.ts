@@ -11,12 +11,18 @@ import {
 } from '@/data/groupPermissions'
 import {
   addParticipants,
-  fetchAdminPermissions,
   removeParticipant,
   setParticipantRole,
   updateAdminPermissions,
 } from '@/messages/repository/conversations'
-import { groupMembers, loadGroupMembers, type GroupMember } from './groupMembers'
+import {
+  adminPermissions,
+  groupMembers,
+  keepAdminPermissions,
+  loadAdminPermissions,
+  loadGroupMembers,
+  type GroupMember,
+} from './groupMembers'
 
 export type ParticipantAction = 'makeAdmin' | 'removeAdmin' | 'remove'
 
@@ -39,8 +45,10 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
   const members = computed(() => groupMembers(groupId() ?? 0) ?? [])
   const isLoading = ref(false)
   const hasFailed = ref(false)
-  const permissions = ref<number>(defaultGroupAdminPermissions)
-  const isBusy = ref(false)
+  /** Nothing until they are known */
+  const permissions = computed(() => adminPermissions(groupId() ?? 0))
+  const assumed = () => permissions.value ?? defaultGroupAdminPermissions
+  const running = ref(0)
   /** Waits for the answer whether to take them out */
   const removal = shallowRef<GroupMember | null>(null)
 
@@ -49,10 +57,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     return { id, role: members.value.find((member) => member.id === id)?.role ?? 'member' }
   })
 
-  watch(groupId, () => {
-    permissions.value = defaultGroupAdminPermissions
-    removal.value = null
-  })
+  watch(groupId, () => (removal.value = null))
 
   async function load(): Promise<void> {
     const id = groupId()
@@ -60,8 +65,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     isLoading.value = true
     hasFailed.value = false
     try {
-      const [loaded] = await Promise.all([fetchAdminPermissions(id), loadGroupMembers(id)])
-      if (groupId() === id) permissions.value = loaded
+      await Promise.all([loadAdminPermissions(id), loadGroupMembers(id)])
     } catch (error) {
       console.error(`[${place}] load participants failed:`, error)
       hasFailed.value = true
@@ -70,17 +74,20 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     }
   }
 
-  /** One change at a time. Answers whether it worked. */
+  let latestChange: Promise<unknown> | undefined
+  /** One change after the other. Answers whether it worked. */
   async function change(
     what: string,
     done: 'roleChanged' | 'participantRemoved' | 'participantsAdded' | 'permissionsSaved',
     request: (id: number) => Promise<void>,
   ): Promise<boolean> {
     const id = groupId()
-    if (id === null || isBusy.value) return false
-    isBusy.value = true
+    if (id === null) return false
+    running.value += 1
+    const work = Promise.resolve(latestChange).then(() => request(id))
+    latestChange = work.catch(() => {})
     try {
-      await request(id)
+      await work
       toast(t(`messenger.conversation.info.${done}`))
       return true
     } catch (error) {
@@ -88,7 +95,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
       toast(t('messenger.conversation.info.actionFailed'))
       return false
     } finally {
-      isBusy.value = false
+      running.value -= 1
     }
   }
 
@@ -120,20 +127,22 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     })
 
   const savePermissions = (edited: number): Promise<boolean> =>
-    change('update admin permissions', 'permissionsSaved', async (id) => {
-      permissions.value = await updateAdminPermissions(id, edited)
-    })
+    change('update admin permissions', 'permissionsSaved', (id) =>
+      keepAdminPermissions(id, updateAdminPermissions(id, edited)),
+    )
 
   return {
     members,
     isLoading,
     hasFailed,
     permissions,
-    isBusy,
+    isBusy: computed(() => running.value > 0),
     role: computed(() => viewer.value.role),
-    can: (permission: number): boolean => groupRoleCan(viewer.value.role, permissions.value, permission),
+    /** Not before they are known: those that nobody has seen would be taken away. */
+    mayEditPermissions: computed(() => viewer.value.role === 'owner' && permissions.value !== null),
+    can: (permission: number): boolean => groupRoleCan(viewer.value.role, assumed(), permission),
     actionsFor: (member: GroupMember): ParticipantAction[] =>
-      participantActions(viewer.value, permissions.value, member),
+      participantActions(viewer.value, assumed(), member),
     load,
     act,
     removal,
