@@ -232,14 +232,17 @@ it('shows the first message of a new chat as unread', async () => {
 })
 
 describe('after a time without a connection', () => {
-  async function missMessage(app: App, body: string) {
+  async function miss(app: App, what: () => Promise<unknown>) {
     await trouble('silent')
     changeNetwork(false)
     expect(app.runtime.wsConnectionState).toBe('reconnecting')
-    await write(body)
+    await what()
     await trouble('silent', { on: false })
     changeNetwork(true)
     await app.connected()
+  }
+  async function missMessage(app: App, body: string) {
+    await miss(app, () => write(body))
     await vi.waitFor(() => expect(app.conversations.byId.get(chat)?.lastMessagePreview).toBe(body))
   }
 
@@ -252,6 +255,28 @@ describe('after a time without a connection', () => {
     await vi.waitFor(() => expect(app.texts()).toEqual(['before', 'meanwhile']))
     const lastMessage = async () => (await ben.send(`GET /v1/chat/conversations/${chat}`)).body.last_message
     await vi.waitFor(async () => expect((await lastMessage()).read_by_others).toBe(true))
+  })
+
+  it('a chat that was deleted for everyone is gone, with what was written in it', async () => {
+    const app = await startApp()
+    await app.signIn()
+    await write('secret')
+    await app.open(chat)
+    expect(app.texts()).toContain('secret')
+    await miss(app, () => ben.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_everyone' }))
+    await vi.waitFor(() => expect([app.conversations.byId.has(chat), app.texts()]).toEqual([false, []]))
+  })
+
+  it('the list says nothing of a message that was deleted', async () => {
+    const app = await startApp()
+    await app.signIn()
+    const id = await write('secret')
+    const line = () => app.conversations.byId.get(chat)?.lastMessagePreview
+    await vi.waitFor(() => expect(line()).toBe('secret'))
+    await miss(app, () =>
+      ben.send(`DELETE /v1/chat/conversations/${chat}/messages/${id}`, { scope: 'for_everyone' }),
+    )
+    await vi.waitFor(() => expect(line()).toBe(''))
   })
 
   it('somebody who reads far back in the history stays there', async () => {
