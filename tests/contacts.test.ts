@@ -2,10 +2,6 @@ import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
 class Acquaintance extends Talker {
-  async goesToContacts() {
-    await this.page.getByRole('button', { name: /Contacts/ }).click() // with a count of requests
-    await this.page.getByRole('searchbox').waitFor()
-  }
   looksFor = (name: string) => this.page.getByRole('searchbox').fill(name)
   private readonly card = (name: string) => this.page.getByRole('listitem').filter({ hasText: name }).last()
   does = (action: string, name: string) =>

@@ -46,6 +46,8 @@ export class Talker {
     this.page.locator('[data-message-id]').filter({ hasText: text }).last()
 
   presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  /** The button tells how many people ask to be one. */
+  goesToContacts = () => this.page.getByRole('button', { name: /Contacts/ }).click()
   /** The chat list under an open chat has the same texts, out of sight. */
   sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
 
