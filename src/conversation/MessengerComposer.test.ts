@@ -5,7 +5,7 @@ import { translator } from '@/core/i18n'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import * as heic from '@/messages/heic'
-import { useComposerAttachments } from './attachments/useComposerAttachments'
+import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore } from './composerStore'
 import MessengerComposer from './MessengerComposer.vue'
 
@@ -87,7 +87,7 @@ it('sends once, with all that was typed, when photos take their time', async () 
   const photo = new File(['photo'], 'a.heic')
   let convert = (_result: File) => {}
   vi.spyOn(heic, 'convertHeicToJpeg').mockReturnValue(new Promise((resolve) => (convert = resolve)))
-  useComposerAttachments(conversationId).addFiles([photo])
+  useChatAttachments(conversationId).addFiles([photo])
   await type('Look')
   press()
   await type('Look at this')
@@ -105,7 +105,7 @@ it('sends once, with all that was typed, when photos take their time', async () 
 
 it('leaves files and text in their chat when it is left before they are ready', async () => {
   vi.spyOn(heic, 'convertHeicToJpeg').mockImplementation(async (photo) => photo)
-  const { addFiles, pendingFiles } = useComposerAttachments(conversationId)
+  const { addFiles, pendingFiles } = useChatAttachments(conversationId)
   addFiles([new File(['photo'], 'a.heic')])
   await type('Look')
   press()

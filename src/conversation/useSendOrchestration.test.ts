@@ -4,7 +4,7 @@ import { endUserSession } from '@/core/session/generation'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useMessagesStore } from '@/messages/messagesStore'
 import * as server from '@/messages/repository/messages'
-import { useComposerAttachments } from './attachments/useComposerAttachments'
+import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore } from './composerStore'
 import { conversationId, openPanel, showMessages } from './testPanel'
 import { useSendOrchestration } from './useSendOrchestration'
@@ -25,7 +25,7 @@ const view = {
 async function open() {
   const panel = await openPanel(() => ({
     ...useSendOrchestration(conversationId, view),
-    ...useComposerAttachments(conversationId),
+    ...useChatAttachments(conversationId),
     store: useMessagesStore(),
     composer: useComposerStore(),
   }))

@@ -13,7 +13,7 @@ import { useMessagesStore } from '@/messages/messagesStore'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
 import { forwardMessages, type Sticker } from '@/messages/repository/messages'
 import type { SendOptions } from '@/messages/store/texts'
-import { useComposerAttachments } from './attachments/useComposerAttachments'
+import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore, type ForwardQueue } from './composerStore'
 import { readSharedFiles } from './attachments/sharedFiles'
 import { chunkArray, splitLongText } from './splitLongText'
@@ -40,7 +40,7 @@ type Post = (options: SendOptions) => Promise<boolean>
 export function useSendOrchestration(conversationId: number, view: ChatView) {
   const messages = useMessagesStore()
   const composer = useComposerStore()
-  const { returnPendingFiles } = useComposerAttachments(conversationId)
+  const { returnPendingFiles } = useChatAttachments(conversationId)
   const { notifyKeystroke, flushStopTyping } = useTypingNotifier()
 
   /** Answers who sends; nothing when nobody is signed in any more. */

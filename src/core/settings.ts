@@ -3,6 +3,7 @@
 //   VITE_CHAT_API_BASE         chat service, an address that ends in /api
 //   VITE_AUTH_API_BASE         auth service, likewise
 //   VITE_COMMUNITY_API_BASE    community service, likewise
+//   VITE_SOCIAL_API_BASE       stories and posts, likewise
 //   VITE_REALTIME_SOCKET_BASE  host of the realtime socket (wss://...), without a path
 //   VITE_UPDATE_LATEST_URL     newest Android version, an address that ends in /api/v1/android/latest
 //   VITE_DOMESTIC_PROBE_URL    a well-known site at home, asked when the service is silent; unset: never asked
@@ -24,6 +25,7 @@ export const settings = {
   chatApiBase: env.VITE_CHAT_API_BASE || `${page.origin}/api`,
   authApiBase: env.VITE_AUTH_API_BASE || `${page.origin}/api`,
   communityApiBase: env.VITE_COMMUNITY_API_BASE || `${page.origin}/api`,
+  socialApiBase: env.VITE_SOCIAL_API_BASE || `${page.origin}/api`,
   realtimeSocketBase: env.VITE_REALTIME_SOCKET_BASE || page.origin.replace(/^http/, 'ws'),
   updateLatestUrl: env.VITE_UPDATE_LATEST_URL || `${page.origin}/api/v1/android/latest`,
   domesticProbeUrl: env.VITE_DOMESTIC_PROBE_URL || null,

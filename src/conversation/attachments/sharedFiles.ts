@@ -2,7 +2,7 @@ import { readNativeFile } from '@/core/platform/files'
 import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
 import type { AttachmentError, SharedFile } from '../composerStore'
-import { isSizeTooLarge } from './useComposerAttachments'
+import { isSizeTooLarge } from '@/messages/attachments/useComposerAttachments'
 
 async function read({ path, name, size, mimeType }: SharedFile): Promise<File | AttachmentError> {
   if (isSizeTooLarge(size)) return { name, reason: 'too_large' }

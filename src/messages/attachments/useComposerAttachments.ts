@@ -1,11 +1,11 @@
-// The files that were picked for a chat and not sent yet, with their previews. They stay with their chat, as its draft does.
+// The files that were picked for a message or a post and not sent yet, with their previews. Each place where something is
+// written has a key of its own; its files stay there, as a draft does.
 import { computed, shallowReactive } from 'vue'
 import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
 import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
 import { isVideoMimeType, type PendingAttachment } from '@/messages/pendingAttachment'
 import { extractVideoPoster } from '@/messages/videoPoster'
-import { useComposerStore } from '../composerStore'
 
 export const maxFileMegabytes = 250
 export const isSizeTooLarge = (bytes: unknown): boolean =>
@@ -13,13 +13,12 @@ export const isSizeTooLarge = (bytes: unknown): boolean =>
 
 export const isImageFile = ({ type }: File): boolean => type.startsWith('image/')
 
-const filesByConversation = shallowReactive(new Map<number, PendingAttachment[]>())
+const filesByPlace = shallowReactive(new Map<string, PendingAttachment[]>())
 const none: PendingAttachment[] = []
 /** Conversions and posters that are being made */
 const preparations = new Map<File, Promise<void>>()
 
-const filesOf = (conversationId: number): PendingAttachment[] =>
-  filesByConversation.get(conversationId) ?? none
+const filesOf = (place: string): PendingAttachment[] => filesByPlace.get(place) ?? none
 
 function revoke(files: readonly PendingAttachment[]): void {
   const addresses = files.flatMap(({ previewUrl, videoPreviewUrl }) => [previewUrl, videoPreviewUrl])
@@ -27,52 +26,49 @@ function revoke(files: readonly PendingAttachment[]): void {
 }
 
 /** Answers whether the file is still waiting to be sent. */
-function change(conversationId: number, file: File, next: Partial<PendingAttachment>): boolean {
-  const files = filesOf(conversationId)
+function change(place: string, file: File, next: Partial<PendingAttachment>): boolean {
+  const files = filesOf(place)
   if (!files.some((one) => one.file === file)) return false
-  filesByConversation.set(
-    conversationId,
+  filesByPlace.set(
+    place,
     files.map((one) => (one.file === file ? { ...one, ...next } : one)),
   )
   return true
 }
 
-async function measure(conversationId: number, file: File, previewUrl: string): Promise<void> {
+async function measure(place: string, file: File, previewUrl: string): Promise<void> {
   const picture = new Image()
   picture.src = previewUrl
   await new Promise((settled) => (picture.onload = picture.onerror = settled))
   const { naturalWidth: width, naturalHeight: height } = picture
-  if (width && height) change(conversationId, file, { width, height })
+  if (width && height) change(place, file, { width, height })
 }
 
 /** Shows the file as a picture. */
-function showPicture(conversationId: number, file: File, picture: File): void {
+function showPicture(place: string, file: File, picture: File): void {
   const previewUrl = URL.createObjectURL(picture)
   const next = { file: picture, previewUrl, previewLoading: false, width: undefined, height: undefined }
-  if (change(conversationId, file, next)) void measure(conversationId, picture, previewUrl)
+  if (change(place, file, next)) void measure(place, picture, previewUrl)
   else URL.revokeObjectURL(previewUrl)
 }
 
-async function convert(conversationId: number, photo: File): Promise<void> {
+async function convert(place: string, photo: File): Promise<void> {
   const converted = await convertHeicToJpeg(photo)
-  if (converted === photo) change(conversationId, photo, { previewLoading: false })
-  else showPicture(conversationId, photo, converted)
+  if (converted === photo) change(place, photo, { previewLoading: false })
+  else showPicture(place, photo, converted)
 }
 
-async function makePoster(conversationId: number, video: File): Promise<void> {
+async function makePoster(place: string, video: File): Promise<void> {
   const { url, videoSrcUrl, isVideoSrc, width, height } = await extractVideoPoster(video)
   URL.revokeObjectURL(videoSrcUrl) // the file has an address already
   const poster = isVideoSrc ? {} : { previewUrl: url, previewIsVideo: false }
-  const isWaiting = change(conversationId, video, { ...poster, width, height, previewLoading: false })
+  const isWaiting = change(place, video, { ...poster, width, height, previewLoading: false })
   if (!isWaiting) URL.revokeObjectURL(url)
 }
 
-function add(conversationId: number, file: File): void {
+function add(place: string, file: File): void {
   const append = (preview: Partial<PendingAttachment> = {}) =>
-    filesByConversation.set(conversationId, [
-      ...filesOf(conversationId),
-      { file, previewUrl: '', ...preview },
-    ])
+    filesByPlace.set(place, [...filesOf(place), { file, previewUrl: '', ...preview }])
   const prepare = (work: Promise<void>) =>
     preparations.set(
       file,
@@ -80,67 +76,64 @@ function add(conversationId: number, file: File): void {
     )
   if (isHeicFile(file)) {
     append({ previewLoading: true })
-    prepare(convert(conversationId, file))
+    prepare(convert(place, file))
   } else if (isImageFile(file)) {
     append()
-    showPicture(conversationId, file, file)
+    showPicture(place, file, file)
   } else if (isVideoMimeType(file.type)) {
     append({ videoPreviewUrl: URL.createObjectURL(file), previewIsVideo: true, previewLoading: true })
-    prepare(makePoster(conversationId, file))
+    prepare(makePoster(place, file))
   } else append()
 }
 
-export function useComposerAttachments(conversationId: number) {
-  const composer = useComposerStore()
-
+/** `refuse` is told of each file that is too large. */
+export function useComposerAttachments(place: string, refuse: (file: File) => void) {
   return {
-    pendingFiles: computed(() => filesOf(conversationId)),
+    pendingFiles: computed(() => filesOf(place)),
 
     addFiles(files: Iterable<File>): void {
       for (const file of files)
-        if (isSizeTooLarge(file.size)) composer.setAttachmentError({ name: file.name, reason: 'too_large' })
-        else add(conversationId, file)
+        if (isSizeTooLarge(file.size)) refuse(file)
+        else add(place, file)
     },
 
     removePendingFile(file: File): void {
-      const files = filesOf(conversationId)
+      const files = filesOf(place)
       revoke(files.filter((one) => one.file === file))
-      filesByConversation.set(
-        conversationId,
+      filesByPlace.set(
+        place,
         files.filter((one) => one.file !== file),
       )
     },
 
     /** Puts an edited photo in the place of the picked one. */
     replacePendingImage(file: File, edited: Blob): void {
-      const picked = filesOf(conversationId).filter((one) => one.file === file)
+      const picked = filesOf(place).filter((one) => one.file === file)
       const name = `${file.name.replace(/\.[^.]*$/, '') || 'photo'}.jpg`
-      showPicture(conversationId, file, new File([edited], name, { type: 'image/jpeg' }))
+      showPicture(place, file, new File([edited], name, { type: 'image/jpeg' }))
       revoke(picked)
     },
 
     /** Completes when the files can go out: photos in a format that others can open, with the flag off also posters. */
     async ensureReady(): Promise<void> {
-      const awaited = filesOf(conversationId).filter(
-        ({ file }) => isHeicFile(file) || !isVideoUploadUiV2Enabled(),
-      )
+      const awaited = filesOf(place).filter(({ file }) => isHeicFile(file) || !isVideoUploadUiV2Enabled())
       await Promise.all(awaited.map(({ file }) => preparations.get(file)))
     },
 
     /** Empties the list for a message; the previews go with it. */
     takePendingFiles(): PendingAttachment[] {
-      const files = filesOf(conversationId)
-      filesByConversation.delete(conversationId)
+      const files = filesOf(place)
+      filesByPlace.delete(place)
       return files
     },
 
     /** For files that could not be sent. */
     returnPendingFiles: (files: readonly PendingAttachment[]): void =>
-      void filesByConversation.set(conversationId, [...files, ...filesOf(conversationId)]),
+      void filesByPlace.set(place, [...files, ...filesOf(place)]),
   }
 }
 
 onUserDataReset(() => {
-  for (const files of filesByConversation.values()) revoke(files)
-  filesByConversation.clear()
+  for (const files of filesByPlace.values()) revoke(files)
+  filesByPlace.clear()
 })

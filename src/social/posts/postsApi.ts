@@ -1,0 +1,225 @@
+// Posts as the service sends them: they keep its names everywhere. A post stands on the wall of a person ("user"), of a
+// group or of a channel.
+import { currentUser } from '@/core/session/useAuth'
+import { pathSegment } from '@/data/pathSegment'
+import { listOf } from '@/data/wireFields'
+import { askSocial } from '../socialApi'
+
+export interface PostAuthor {
+  id: string
+  name: string
+  nickname?: string
+  avatar_media_id?: string | null
+}
+
+export type PostVisibility = 'everyone' | 'friends' | 'nobody'
+
+export interface PostMedia {
+  media_id: string
+  kind: 'image' | 'video'
+  width?: number
+  height?: number
+  duration_seconds?: number
+}
+
+export interface PostPoll {
+  question: string
+  multiple: boolean
+  anonymous?: boolean
+  hide_results_until?: string | null
+  options: { id: string; text: string; votes: number }[]
+  /** Ids of the options that the reader chose */
+  my_votes: string[]
+  /** People, not choices */
+  total_votes: number
+}
+
+export interface PostPollDraft {
+  question: string
+  multiple: boolean
+  anonymous: boolean
+  hide_results_until: string | null
+  options: string[]
+}
+
+export interface PostReaction {
+  emoji: string
+  count: number
+  /** The reader is among them. */
+  me: boolean
+}
+
+export interface Post {
+  id: string
+  author: PostAuthor
+  owner_type?: string
+  owner_id?: string
+  text: string
+  media: PostMedia[]
+  poll?: PostPoll | null
+  visibility: PostVisibility
+  repost_of?: Post | null
+  reactions: PostReaction[]
+  comments_count: number
+  views: number
+  reposts_count: number
+  is_mine: boolean
+  created_at: string
+  updated_at: string
+}
+
+export interface PostComment {
+  id: string
+  post_id: string
+  author: PostAuthor
+  text: string
+  /** The comment that this one answers */
+  parent_id?: string | null
+  reactions: PostReaction[]
+  created_at: string
+}
+
+/** Without a cursor there is nothing after it. */
+export interface PostPage {
+  posts: Post[]
+  next_cursor?: string | null
+}
+
+export interface PostDraft {
+  text: string
+  visibility: PostVisibility
+  media: PostMedia[]
+  poll: PostPollDraft | null
+}
+
+const postPath = (postId: string) => `/posts/${pathSegment(postId)}`
+const commentPath = (postId: string, commentId: string) =>
+  `${postPath(postId)}/comments/${pathSegment(commentId)}`
+const wallPath = (ownerType: string, ownerId: string) =>
+  `/walls/${pathSegment(ownerType)}/${pathSegment(ownerId)}/posts`
+
+interface PageOptions {
+  cursor?: string | null
+  limit: number
+}
+
+async function fetchPage(path: string, { cursor, limit }: PageOptions): Promise<PostPage> {
+  const page = await askSocial<PostPage | undefined>('get', path, undefined, {
+    ...(cursor && { cursor }),
+    limit,
+  })
+  return { posts: listOf(page?.posts) as Post[], next_cursor: page?.next_cursor ?? null }
+}
+
+export const fetchWallPosts = (ownerType: string, ownerId: string, options: PageOptions): Promise<PostPage> =>
+  fetchPage(
+    ownerType === 'user' ? `/users/${pathSegment(ownerId)}/posts` : wallPath(ownerType, ownerId),
+    options,
+  )
+
+export const fetchFeedPosts = (options: PageOptions): Promise<PostPage> => fetchPage('/posts/feed', options)
+
+export const fetchPost = (postId: string): Promise<Post | undefined> => askSocial('get', postPath(postId))
+
+export interface PostInput extends PostDraft {
+  client_id: string
+  owner_type?: string
+  owner_id?: string
+}
+
+/** Answers the service's copy. */
+export const publishPost = ({
+  owner_type,
+  owner_id,
+  text,
+  media,
+  visibility,
+  poll,
+  client_id,
+}: PostInput): Promise<Post | undefined> =>
+  askSocial(
+    'post',
+    owner_type && owner_type !== 'user' && owner_id ? wallPath(owner_type, owner_id) : '/posts',
+    { text, media, visibility, poll, client_id },
+  )
+
+export const editPost = (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | undefined> =>
+  askSocial('put', postPath(postId), body)
+
+export const deletePost = (postId: string): Promise<void> => askSocial('delete', postPath(postId))
+
+/** Answers the new post on the reader's own wall. */
+export const createRepost = (postId: string): Promise<Post | undefined> =>
+  askSocial('post', `${postPath(postId)}/repost`)
+
+export const registerPostView = (postId: string): Promise<void> =>
+  askSocial('post', `${postPath(postId)}/views`)
+
+/** Gives or takes back; answers all reactions of the post. */
+export const sendPostReaction = async (postId: string, emoji: string): Promise<PostReaction[]> =>
+  listOf(await askSocial('post', `${postPath(postId)}/reactions`, { emoji })) as PostReaction[]
+
+export const sendCommentReaction = async (
+  postId: string,
+  commentId: string,
+  emoji: string,
+): Promise<PostReaction[]> =>
+  listOf(await askSocial('post', `${commentPath(postId, commentId)}/reactions`, { emoji })) as PostReaction[]
+
+export const votePostPoll = (input: {
+  post_id: string
+  option_ids: string[]
+}): Promise<{ poll?: PostPoll } | undefined> =>
+  askSocial('post', `${postPath(input.post_id)}/vote`, { option_ids: input.option_ids })
+
+export async function fetchPostComments(postId: string): Promise<PostComment[]> {
+  const answer = await askSocial<{ comments?: PostComment[] } | undefined>(
+    'get',
+    `${postPath(postId)}/comments`,
+  )
+  return listOf(answer?.comments) as PostComment[]
+}
+
+export interface CommentInput {
+  post_id: string
+  text: string
+  parent_id?: string | null
+}
+
+export const sendPostComment = ({
+  post_id,
+  text,
+  parent_id = null,
+}: CommentInput): Promise<PostComment | undefined> =>
+  askSocial('post', `${postPath(post_id)}/comments`, { text, parent_id })
+
+export const deletePostComment = (postId: string, commentId: string): Promise<void> =>
+  askSocial('delete', commentPath(postId, commentId))
+
+export const wallKey = (ownerType: string, ownerId: string): string => `${ownerType}:${ownerId}`
+
+export const postWallKey = ({ owner_type, owner_id, author }: Post): string =>
+  wallKey(owner_type ?? 'user', owner_id ?? author.id)
+
+/** Who writes, for what is shown before the service has it. */
+export function selfPostAuthor(): PostAuthor {
+  const user = currentUser.value
+  return { id: user?.id ?? '', name: user?.name || 'Я', avatar_media_id: user?.avatar_media_id ?? null }
+}
+
+export const pollFromDraft = ({ question, multiple, options }: PostPollDraft): PostPoll => ({
+  question,
+  multiple,
+  options: options.map((text, index) => ({ id: String(index), text, votes: 0 })),
+  my_votes: [],
+  total_votes: 0,
+})
+
+/** The reactions after the reader tapped one: given when it was not theirs, else taken back. */
+export function toggleReactionList(list: readonly PostReaction[], emoji: string): PostReaction[] {
+  const old = list.find((one) => one.emoji === emoji)
+  if (!old) return [...list, { emoji, count: 1, me: true }]
+  if (!old.me) return list.map((one) => (one === old ? { emoji, count: old.count + 1, me: true } : one))
+  const others = list.filter((one) => one !== old)
+  return old.count > 1 ? [...others, { emoji, count: old.count - 1, me: false }] : others
+}

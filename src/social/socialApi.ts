@@ -1,0 +1,22 @@
+// The service of stories and posts: a host of its own, asked with the chat client's token.
+import { chatApi } from '@/core/session/http'
+import { settings } from '@/core/settings'
+import { fieldsOf } from '@/data/wireFields'
+
+type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
+
+/** Answers what the service wrapped in `data`; fails as the chat client does. */
+export async function askSocial<Result>(
+  method: Method,
+  path: string,
+  body?: object,
+  params?: object,
+): Promise<Result> {
+  const url = `${settings.socialApiBase}/v1${path}`
+  const answer = await chatApi.request({ url, method, data: body, params })
+  return fieldsOf(answer.data)?.data as Result
+}
+
+/** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
+export const tempClientId = (): string =>
+  `tmp-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`

@@ -1,0 +1,130 @@
+// Stories as the service sends them: they keep its names everywhere.
+import { pathSegment } from '@/data/pathSegment'
+import { listOf } from '@/data/wireFields'
+import { askSocial } from '../socialApi'
+
+export interface StoryAuthor {
+  id: string
+  name: string
+  avatar_media_id?: string | null
+}
+
+export interface StoryMedia {
+  media_id: string
+  kind: 'image' | 'video'
+  width?: number
+  height?: number
+  duration_seconds?: number
+}
+
+export interface StoryViewerEntry {
+  user_id: string
+  name: string
+  avatar_media_id?: string | null
+  viewed_at: string
+}
+
+export interface Story {
+  id: string
+  author: StoryAuthor
+  media: StoryMedia
+  caption?: string | null
+  created_at: string
+  expires_at: string
+  viewers: StoryViewerEntry[]
+  is_mine: boolean
+  archived: boolean
+}
+
+export type AlbumVisibility = 'public' | 'friends' | 'private'
+
+/** Stories of one person that outlive their day. */
+export interface StoryAlbum {
+  id: string
+  title: string
+  visibility: AlbumVisibility
+  cover_media_id?: string | null
+  story_count: number
+  is_mine: boolean
+  author: StoryAuthor
+  created_at: string
+  /** Only when one album was asked for */
+  stories?: Story[]
+}
+
+/** Somebody's stories, oldest first. */
+export interface StoryGroup {
+  author: StoryAuthor
+  stories: Story[]
+}
+
+/** Whether a story still stands among the current ones. */
+export function isStoryActive({ archived, expires_at }: Story, now = Date.now()): boolean {
+  if (archived) return false
+  const end = Date.parse(expires_at)
+  return Number.isNaN(end) || end > now
+}
+
+const storyPath = (storyId: string) => `/stories/${pathSegment(storyId)}`
+const albumPath = (albumId: string) => `/stories/albums/${pathSegment(albumId)}`
+
+export const fetchStoryFeed = async (): Promise<{ active: Story[] }> => ({
+  active: listOf((await askSocial<{ active?: Story[] }>('get', '/stories/feed')).active) as Story[],
+})
+
+export const fetchStoryArchive = (): Promise<Story[]> => askSocial('get', '/stories/archive')
+
+export interface StoryInput {
+  media: StoryMedia
+  caption?: string | null
+  client_id?: string
+}
+
+export async function postStory({ media, caption, client_id }: StoryInput): Promise<Story> {
+  const { media_id, kind: media_kind, width, height } = media
+  if (!media_id) throw new Error('story media has no media_id: upload media first')
+  return askSocial('post', '/stories', {
+    media_id,
+    media_kind,
+    ...(width && { width }),
+    ...(height && { height }),
+    ...(caption && { caption }),
+    ...(client_id && { client_id }),
+  })
+}
+
+export const deleteStory = (storyId: string): Promise<void> => askSocial('delete', storyPath(storyId))
+
+export const setStoryArchived = (storyId: string, archived = true): Promise<Story> =>
+  askSocial('patch', `${storyPath(storyId)}/archive`, { archived })
+
+export const registerStoryView = (storyId: string): Promise<void> =>
+  askSocial('post', `${storyPath(storyId)}/view`)
+
+export const fetchStoryAlbums = (): Promise<StoryAlbum[]> => askSocial('get', '/stories/albums')
+
+export const createStoryAlbum = ({
+  title,
+  visibility,
+}: Pick<StoryAlbum, 'title' | 'visibility'>): Promise<StoryAlbum> =>
+  askSocial('post', '/stories/albums', { title: title.trim(), visibility })
+
+/** With its stories */
+export const fetchStoryAlbum = (albumId: string): Promise<StoryAlbum> => askSocial('get', albumPath(albumId))
+
+export const updateStoryAlbum = (
+  albumId: string,
+  { title, visibility }: Partial<Pick<StoryAlbum, 'title' | 'visibility'>>,
+): Promise<StoryAlbum> =>
+  askSocial('patch', albumPath(albumId), {
+    ...(title !== undefined && { title }),
+    ...(visibility !== undefined && { visibility }),
+  })
+
+export const deleteStoryAlbum = (albumId: string): Promise<void> => askSocial('delete', albumPath(albumId))
+
+export const addStoryToAlbum = (albumId: string, storyId: string): Promise<StoryAlbum> =>
+  askSocial('put', albumPath(albumId) + storyPath(storyId))
+
+export const removeStoryFromAlbum = (albumId: string, storyId: string): Promise<void> =>
+  askSocial('delete', albumPath(albumId) + storyPath(storyId))
