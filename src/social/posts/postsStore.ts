@@ -1,0 +1,468 @@
+// All that is known of posts. Each is kept once, by its id, and the lists hold ids: a change shows wherever the post
+// stands, on walls, in the feed and in chats. Nothing of it is stored on the device.
+import { defineStore } from 'pinia'
+import { computed, shallowReactive, toRaw } from 'vue'
+import { shareRunning } from '@/core/async'
+import { RequestError } from '@/core/errors'
+import { currentUser } from '@/core/session/useAuth'
+import { onUserDataReset } from '@/core/userDataReset'
+import { parseTimestampMs } from '@/data/timestamps'
+import { tempClientId } from '../socialApi'
+import { applyPollVote } from './pollVote'
+import {
+  createRepost,
+  deletePost,
+  deletePostComment,
+  editPost,
+  fetchFeedPosts,
+  fetchPost,
+  fetchPostComments,
+  fetchWallPosts,
+  pollFromDraft,
+  postWallKey,
+  publishPost,
+  registerPostView,
+  selfPostAuthor,
+  sendCommentReaction,
+  sendPostComment,
+  sendPostReaction,
+  toggleReactionList,
+  votePostPoll,
+  wallKey,
+  type CommentInput,
+  type Post,
+  type PostComment,
+  type PostDraft,
+  type PostInput,
+  type PostPage,
+} from './postsApi'
+import { createPromptChanges } from './promptChanges'
+
+interface PostList {
+  ids: readonly string[]
+  /** Asks for the next page; without one there is none. */
+  cursor: string | null
+  isLoading: boolean
+  isLoaded: boolean
+}
+
+const feedKey = 'feed' // no wall's key: those have a colon
+const firstPage = 50
+const nextPage = 25
+const noList: PostList = { ids: [], cursor: null, isLoading: false, isLoaded: false }
+const noComments: PostComment[] = []
+
+/** The answer was there, but without what it was to bring. */
+const answered = <T>(value: T | null | undefined): T => {
+  if (!value) throw new Error('The service answered nothing')
+  return value
+}
+const statusOf = (error: unknown) => (error instanceof RequestError ? error.response?.status : undefined)
+const isGone = (error: unknown): boolean => [404, 410].includes(statusOf(error) ?? 0)
+/** Nobody can be asked for it; a lost connection says nothing of the kind. */
+const isClosed = (error: unknown): boolean =>
+  isGone(error) || statusOf(error) === 403 || !(error instanceof RequestError)
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
+const originalOf = (post: Post): string => post.repost_of?.id ?? post.id
+const oldestFirst = (list: Iterable<PostComment>): PostComment[] =>
+  [...list].sort((a, b) => parseTimestampMs(a.created_at) - parseTimestampMs(b.created_at))
+
+export const usePostsStore = defineStore('posts', () => {
+  const records = shallowReactive(new Map<string, Post>())
+  const lists = shallowReactive(new Map<string, PostList>())
+  /** The newest load of each list: answers to earlier ones are dropped. */
+  const loads = new Map<string, symbol>()
+  const comments = shallowReactive(new Map<string, PostComment[]>())
+  /** Posts whose comments have come from the service; others may hold only what the reader wrote. */
+  const commented = new Set<string>()
+  const missing = shallowReactive(new Set<string>())
+  /** Posts and comments that the reader deleted: a page that was under way meanwhile does not bring them back. */
+  const deleted = new Set<string>()
+  const viewed = new Set<string>()
+  const loadingComments = shallowReactive(new Set<string>())
+  const sendingComments = shallowReactive(new Set<string>())
+  const reposting = shallowReactive(new Set<string>())
+  const deleting = shallowReactive(new Set<string>())
+  const changes = createPromptChanges()
+
+  // ---- Posts and their lists
+
+  const postOf = (id: string): Post | undefined => toRaw(records).get(id)
+  const listOf = (key: string): PostList => toRaw(lists).get(key) ?? noList
+  const changeList = (key: string, fields: Partial<PostList>) => lists.set(key, { ...listOf(key), ...fields })
+  const postsIn = (key: string): Post[] =>
+    (lists.get(key) ?? noList).ids.flatMap((id) => records.get(id) ?? [])
+
+  function newestFirst(ids: Iterable<string>): string[] {
+    const timeOf = (id: string) => parseTimestampMs(postOf(id)?.created_at)
+    return [...new Set(ids)].sort((a, b) => timeOf(b) - timeOf(a))
+  }
+
+  function keep(post: Post): void {
+    records.set(post.id, post)
+    missing.delete(post.id)
+  }
+
+  function patch(id: string, fields: Partial<Post>): void {
+    const post = postOf(id)
+    if (post) records.set(id, { ...post, ...fields })
+  }
+
+  /** A post and its reposts carry the same reactions and votes. */
+  function patchAll(id: string, fields: Pick<Partial<Post>, 'reactions' | 'poll'>): void {
+    const post = postOf(id)
+    if (!post) return
+    for (const other of [...toRaw(records).values()])
+      if (originalOf(other) === originalOf(post)) patch(other.id, fields)
+  }
+
+  function upsert(post: Post): void {
+    keep(post)
+    const wall = postWallKey(post)
+    changeList(wall, { ids: newestFirst([...listOf(wall).ids, post.id]) })
+    const feed = listOf(feedKey)
+    if (feed.isLoaded && post.author.id === currentUser.value?.id && !feed.ids.includes(post.id))
+      changeList(feedKey, { ids: newestFirst([post.id, ...feed.ids]) })
+  }
+
+  function drop(id: string): void {
+    for (const [key, { ids }] of [...toRaw(lists)])
+      if (ids.includes(id)) changeList(key, { ids: ids.filter((one) => one !== id) })
+    records.delete(id)
+  }
+
+  async function load(key: string, ask: () => Promise<PostPage>, isFirst: boolean): Promise<Post[]> {
+    const mine = Symbol()
+    loads.set(key, mine)
+    changeList(key, { isLoading: true })
+    try {
+      const page = await ask()
+      if (loads.get(key) !== mine) return []
+      const posts = page.posts.filter(({ id }) => !deleted.has(id))
+      posts.forEach(keep)
+      const ids = posts.map(({ id }) => id)
+      const held = listOf(key).ids
+      const unsent = held.filter((id) => sending.has(id))
+      changeList(key, {
+        ids: isFirst ? [...unsent, ...ids] : newestFirst([...held, ...ids]),
+        cursor: page.next_cursor ?? null,
+        isLoaded: true,
+      })
+      return posts
+    } finally {
+      if (loads.get(key) === mine) changeList(key, { isLoading: false })
+    }
+  }
+
+  async function ensureWall(ownerType: string, ownerId: string): Promise<void> {
+    const key = wallKey(ownerType, ownerId)
+    const { isLoaded, isLoading } = listOf(key)
+    if (isLoaded || isLoading) return
+    const posts = await load(key, () => fetchWallPosts(ownerType, ownerId, { limit: firstPage }), true)
+    if (ownerType !== 'user' || ownerId === currentUser.value?.id) return
+    for (const { id } of posts) {
+      if (viewed.has(id)) continue
+      viewed.add(id)
+      registerPostView(id).catch(() => {})
+    }
+  }
+
+  async function loadMorePosts(ownerType: string, ownerId: string): Promise<void> {
+    const key = wallKey(ownerType, ownerId)
+    const { cursor, isLoading } = listOf(key)
+    if (!cursor || isLoading) return
+    await load(key, () => fetchWallPosts(ownerType, ownerId, { cursor, limit: nextPage }), false)
+  }
+
+  async function refreshWall(ownerType: string, ownerId: string): Promise<void> {
+    changeList(wallKey(ownerType, ownerId), { isLoaded: false, isLoading: false })
+    await ensureWall(ownerType, ownerId)
+  }
+
+  async function ensureFeedPosts(): Promise<void> {
+    const { isLoaded, isLoading } = listOf(feedKey)
+    if (!isLoaded && !isLoading) await load(feedKey, () => fetchFeedPosts({ limit: firstPage }), true)
+  }
+
+  async function loadMoreFeedPosts(): Promise<void> {
+    const { cursor, isLoading } = listOf(feedKey)
+    if (cursor && !isLoading) await load(feedKey, () => fetchFeedPosts({ cursor, limit: nextPage }), false)
+  }
+
+  async function loadShared(postId: string): Promise<void> {
+    try {
+      const post = await fetchPost(postId)
+      if (post && !deleted.has(postId)) keep(post)
+    } catch (error) {
+      console.warn('[posts] load shared post failed:', error)
+      if (isClosed(error)) missing.add(postId)
+    }
+  }
+  let loadSharedOnce = shareRunning(loadShared)
+
+  /** Never fails. After a lost connection the next call asks again. */
+  async function ensurePost(postId: string): Promise<void> {
+    if (postId && !postOf(postId) && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
+  }
+
+  // ---- What the reader does with posts. All of it fails when the service refuses, unless it says otherwise.
+
+  /** Client ids of posts that are on their way */
+  const sending = new Set<string>()
+
+  async function createPost(
+    input: PostDraft & Partial<Pick<PostInput, 'client_id' | 'owner_type' | 'owner_id'>>,
+  ): Promise<Post> {
+    const { client_id = tempClientId(), owner_type = 'user' } = input
+    const owner_id = input.owner_id ?? (owner_type === 'user' ? (currentUser.value?.id ?? '') : '')
+    const now = new Date().toISOString()
+    sending.add(client_id)
+    upsert({
+      id: client_id,
+      author: selfPostAuthor(),
+      owner_type,
+      owner_id,
+      text: input.text,
+      media: input.media,
+      poll: input.poll && pollFromDraft(input.poll),
+      visibility: owner_type === 'user' ? input.visibility : 'everyone',
+      repost_of: null,
+      reactions: [],
+      comments_count: 0,
+      views: 0,
+      reposts_count: 0,
+      is_mine: true,
+      created_at: now,
+      updated_at: now,
+    })
+    try {
+      const post = answered(await publishPost({ ...input, client_id, owner_type, owner_id }))
+      drop(client_id)
+      upsert(post)
+      return post
+    } catch (error) {
+      drop(client_id)
+      console.warn('[posts] create failed:', error)
+      throw error
+    } finally {
+      sending.delete(client_id)
+    }
+  }
+
+  async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
+    const { text, visibility, updated_at, media } = answered(await editPost(postId, body))
+    const before = postOf(postId)
+    const content = { text, ...(Array.isArray(media) && { media }) }
+    patch(postId, { ...content, visibility, updated_at })
+    // Reposts say what the original says, until their own authors change it.
+    for (const post of [...toRaw(records).values()])
+      if (before && post.repost_of?.id === postId)
+        patch(post.id, {
+          ...(isSame(post.text, before.text) && { text }),
+          ...(content.media && isSame(post.media, before.media) && { media }),
+        })
+  }
+
+  /** Its reposts go with it, and chats say that it is no longer there. */
+  async function removePost(postId: string): Promise<void> {
+    if (toRaw(deleting).has(postId)) return
+    deleting.add(postId)
+    try {
+      await deletePost(postId).catch((error) => {
+        if (!isGone(error)) throw error
+      })
+      for (const { id, repost_of: original } of [...toRaw(records).values()]) {
+        if (id !== postId && original?.id !== postId) continue
+        deleted.add(id)
+        missing.add(id)
+        drop(id)
+      }
+    } finally {
+      deleting.delete(postId)
+    }
+  }
+
+  async function repost(postId: string): Promise<void> {
+    if (toRaw(reposting).has(postId)) return
+    reposting.add(postId)
+    try {
+      upsert(answered(await createRepost(postId)))
+    } finally {
+      reposting.delete(postId)
+    }
+  }
+
+  const reactionsKey = (id: string) => `reactions ${id}`
+  const pollKey = (id: string) => `poll ${id}`
+
+  /** Never fails: what the service refuses is no longer shown. */
+  async function toggleReaction(postId: string, emoji: string): Promise<void> {
+    const read = () => postOf(postId)?.reactions ?? []
+    await changes
+      .change(reactionsKey(postId), {
+        read,
+        show: (reactions) => patchAll(postId, { reactions }),
+        next: toggleReactionList(read(), emoji),
+        ask: () => sendPostReaction(postId, emoji),
+      })
+      .catch((error) => console.warn('[posts] reaction failed:', error))
+  }
+
+  /** Likewise. */
+  async function vote(postId: string, optionIds: string[]): Promise<void> {
+    const read = () => postOf(postId)?.poll
+    if (changes.isRunning(pollKey(postId)) || !read()) return
+    await changes
+      .change(pollKey(postId), {
+        read,
+        show: (poll) => patchAll(postId, { poll }),
+        next: applyPollVote(read(), optionIds),
+        ask: async () => answered((await votePostPoll({ post_id: postId, option_ids: optionIds }))?.poll),
+      })
+      .catch((error) => console.warn('[posts] vote failed:', error))
+  }
+
+  // ---- Comments
+
+  const commentsOf = (postId: string): PostComment[] => toRaw(comments).get(postId) ?? noComments
+  const postIdOfComment = (commentId: string): string | undefined =>
+    [...toRaw(comments)].find(([, list]) => list.some(({ id }) => id === commentId))?.[0]
+  const patchComment = (postId: string, commentId: string, fields: Partial<PostComment>) =>
+    comments.set(
+      postId,
+      commentsOf(postId).map((one) => (one.id === commentId ? { ...one, ...fields } : one)),
+    )
+  const count = (postId: string, more: number) =>
+    patch(postId, { comments_count: Math.max(0, (postOf(postId)?.comments_count ?? 0) + more) })
+
+  async function loadComments(postId: string): Promise<void> {
+    loadingComments.add(postId)
+    try {
+      const list = (await fetchPostComments(postId)).filter(({ id }) => !deleted.has(id))
+      const listed = new Set(list.map(({ id }) => id))
+      // Written while the list was on its way
+      const others = commentsOf(postId).filter(({ id }) => !listed.has(id))
+      comments.set(postId, others.length ? oldestFirst([...list, ...others]) : list)
+      commented.add(postId)
+    } finally {
+      loadingComments.delete(postId)
+    }
+  }
+  let loadCommentsOnce = shareRunning(loadComments)
+
+  const ensureComments = async (postId: string): Promise<void> => {
+    if (!commented.has(postId)) await loadCommentsOnce(postId)
+  }
+
+  async function addComment({ post_id, text, parent_id = null }: CommentInput): Promise<void> {
+    const draft: PostComment = {
+      id: tempClientId(),
+      post_id,
+      author: selfPostAuthor(),
+      text,
+      parent_id,
+      reactions: [],
+      created_at: new Date().toISOString(),
+    }
+    comments.set(post_id, oldestFirst([...commentsOf(post_id), draft]))
+    count(post_id, 1)
+    sendingComments.add(post_id)
+    const withoutDraft = (sent?: PostComment) =>
+      commentsOf(post_id).filter(({ id }) => id !== draft.id && id !== sent?.id)
+    try {
+      const sent = answered(await sendPostComment({ post_id, text, parent_id }))
+      comments.set(post_id, oldestFirst([...withoutDraft(sent), sent]))
+    } catch (error) {
+      if (commentsOf(post_id).includes(draft)) {
+        comments.set(post_id, withoutDraft())
+        count(post_id, -1)
+      }
+      throw error
+    } finally {
+      sendingComments.delete(post_id)
+    }
+  }
+
+  async function deleteComment(commentId: string): Promise<void> {
+    const postId = postIdOfComment(commentId)
+    if (!postId || toRaw(deleting).has(commentId)) return
+    deleting.add(commentId)
+    try {
+      await deletePostComment(postId, commentId).catch((error) => {
+        if (!isGone(error)) throw error
+      })
+      deleted.add(commentId)
+      comments.set(
+        postId,
+        commentsOf(postId).filter(({ id }) => id !== commentId),
+      )
+      count(postId, -1)
+    } finally {
+      deleting.delete(commentId)
+    }
+  }
+
+  /** Never fails: what the service refuses is no longer shown. */
+  async function toggleCommentReaction(commentId: string, emoji: string): Promise<void> {
+    const postId = postIdOfComment(commentId)
+    if (!postId) return
+    const read = () => commentsOf(postId).find(({ id }) => id === commentId)?.reactions ?? []
+    await changes
+      .change(reactionsKey(commentId), {
+        read,
+        show: (reactions) => patchComment(postId, commentId, { reactions }),
+        next: toggleReactionList(read(), emoji),
+        ask: () => sendCommentReaction(postId, commentId, emoji),
+      })
+      .catch((error) => console.warn('[posts] comment reaction failed:', error))
+  }
+
+  onUserDataReset(() => {
+    const held = [records, lists, loads, comments, commented, missing, deleted, viewed, sending]
+    const flags = [loadingComments, sendingComments, reposting, deleting, changes]
+    for (const collection of [...held, ...flags]) collection.clear()
+    // The next user does not wait for the answers to this one.
+    loadSharedOnce = shareRunning(loadShared)
+    loadCommentsOnce = shareRunning(loadComments)
+  })
+
+  const wall = (ownerType: string, ownerId: string) => lists.get(wallKey(ownerType, ownerId)) ?? noList
+  const feed = computed(() => lists.get(feedKey) ?? noList)
+
+  return {
+    postsFor: (ownerType: string, ownerId: string): Post[] => postsIn(wallKey(ownerType, ownerId)),
+    feedLoading: (ownerType: string, ownerId: string): boolean => wall(ownerType, ownerId).isLoading,
+    feedLoaded: (ownerType: string, ownerId: string): boolean => wall(ownerType, ownerId).isLoaded,
+    hasMore: (ownerType: string, ownerId: string): boolean => wall(ownerType, ownerId).cursor !== null,
+    feedPosts: computed(() => postsIn(feedKey)),
+    feedPostsLoading: computed(() => feed.value.isLoading),
+    feedPostsLoaded: computed(() => feed.value.isLoaded),
+    hasMoreFeedPosts: (): boolean => feed.value.cursor !== null,
+    commentsFor: (postId: string): PostComment[] => comments.get(postId) ?? noComments,
+    commentsLoading: (postId: string): boolean => loadingComments.has(postId),
+    sendingComment: (postId: string): boolean => sendingComments.has(postId),
+    isReacting: (postId: string): boolean => changes.isRunning(reactionsKey(postId)),
+    isVoting: (postId: string): boolean => changes.isRunning(pollKey(postId)),
+    isReposting: (postId: string): boolean => reposting.has(postId),
+    isDeleting: (postId: string): boolean => deleting.has(postId),
+    postById: (postId: string): Post | undefined => records.get(postId),
+    isPostMissing: (postId: string): boolean => missing.has(postId),
+    ensureWall,
+    loadMorePosts,
+    refreshWall,
+    ensureFeedPosts,
+    loadMoreFeedPosts,
+    ensurePost,
+    createPost,
+    updatePost,
+    removePost,
+    repost,
+    toggleReaction,
+    vote,
+    ensureComments,
+    addComment,
+    deleteComment,
+    toggleCommentReaction,
+  }
+})
