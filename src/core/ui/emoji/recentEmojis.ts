@@ -1,0 +1,22 @@
+// The emoji that were picked last on this device, newest first.
+import { readLocal, writeLocal } from '@/core/localStore'
+
+const key = 'parlivo.recentEmojis'
+const mostKept = 24
+
+export function readRecentEmojis(): string[] {
+  try {
+    const stored: unknown = JSON.parse(readLocal(key) ?? '[]')
+    return Array.isArray(stored)
+      ? stored.filter((emoji): emoji is string => typeof emoji === 'string' && emoji !== '')
+      : []
+  } catch {
+    return []
+  }
+}
+
+export function rememberRecentEmoji(emoji: string): void {
+  if (!emoji) return
+  const others = readRecentEmojis().filter((one) => one !== emoji)
+  writeLocal(key, JSON.stringify([emoji, ...others].slice(0, mostKept)))
+}
