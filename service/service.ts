@@ -16,6 +16,7 @@ import { createWorld } from './seed/createWorld'
 import { sharedRoutes } from './shared'
 import { steamRoutes } from './steam'
 import { stickerRoutes } from './stickers'
+import { storyRoutes } from './stories'
 import { switchesIn, switchFor, takeFault } from './switches'
 import { testRoutes } from './testRoutes'
 import { personOfAccessToken, personOfRefreshToken } from './tokens'
@@ -33,6 +34,7 @@ const routes = [
   ...sharedRoutes,
   ...stickerRoutes,
   ...steamRoutes,
+  ...storyRoutes,
   ...mediaRoutes,
   ...realtimeRoutes,
   ...updateRoutes,
