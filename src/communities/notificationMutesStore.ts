@@ -1,97 +1,122 @@
-// Chats whose messages make no sound on this user's devices. The service has the list; a copy serves starts without a
-// network.
+// Chats and whole communities that make no sound on this user's devices. The service has the list; a copy serves starts
+// without a network.
 import { defineStore } from 'pinia'
-import { shallowReactive } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
-import { fieldsOf, idOf, listOf } from '@/data/wireFields'
+import { pathSegment } from '@/data/pathSegment'
+import { fieldsOf, idOf, listOf, text } from '@/data/wireFields'
 
-const key = 'parlivo-muted-chats-v1'
+const storageKey = 'parlivo-notification-mutes-v1'
 
-function readCopy(): number[] {
+/** What is muted: "conversation:17", "community:c1" */
+type Mute = `${'conversation' | 'community'}:${string}`
+
+const conversationMute = (id: number): Mute => `conversation:${id}`
+const communityMute = (id: string): Mute => `community:${id}`
+
+function readCopy(): Mute[] {
   try {
-    return listOf(JSON.parse(readLocal(key) ?? '[]')).flatMap((id) => idOf(id) || [])
+    return listOf(JSON.parse(readLocal(storageKey) ?? '[]')).filter((mute) => text(mute)) as Mute[]
   } catch {
     return []
   }
 }
 
-async function fetchMutedConversations(): Promise<number[]> {
+async function fetchNotificationMutes(): Promise<Mute[]> {
   const answer = fieldsOf(await chatRequest('/v1/chat/notifications/mutes'))
   return listOf(answer?.data).flatMap((item) => {
-    const wire = fieldsOf(item)
-    return (wire?.scope === 'conversation' && idOf(wire.target_id)) || []
+    const { scope, target_id: id } = fieldsOf(item) ?? {}
+    if (scope === 'community') return text(id) ? communityMute(String(id)) : []
+    const conversationId = scope === 'conversation' && idOf(id)
+    return conversationId ? conversationMute(conversationId) : []
   })
 }
 
 export const useNotificationMutesStore = defineStore('notificationMutes', () => {
-  const conversations = shallowReactive(new Set(readCopy()))
+  const mutes = shallowReactive(new Set(readCopy()))
   /** Changed here since the list was asked for, which may not know of it. */
-  const changed = new Set<number>()
-  let isLoaded = false
-  let isLoading = false
-  let isChanging = false
+  const changed = new Set<Mute>()
+  const changing = ref<Mute | null>(null)
+  const loaded = ref(false)
+  const isLoading = ref(false)
+  /** The conversations that carry the messages of channels, as far as they were looked up */
+  const conversationOfChannel = shallowReactive(new Map<string, number>())
 
-  function mark(id: number, muted: boolean): void {
-    changed.add(id)
-    if (muted) conversations.add(id)
-    else conversations.delete(id)
+  function mark(mute: Mute, isMuted: boolean): void {
+    changed.add(mute)
+    if (isMuted) mutes.add(mute)
+    else mutes.delete(mute)
   }
 
-  const keepCopy = (): void => writeLocal(key, JSON.stringify([...conversations]))
+  const keepCopy = (): void => writeLocal(storageKey, JSON.stringify([...mutes]))
 
   /** Once, unless `force` asks for it again. Never fails. */
   async function load(force = false): Promise<void> {
-    if (isLoading || (isLoaded && !force)) return
+    if (isLoading.value || (loaded.value && !force)) return
     const holds = holdSession()
     changed.clear()
-    isLoading = true
+    isLoading.value = true
     try {
-      const muted = new Set(await fetchMutedConversations())
+      const listed = new Set(await fetchNotificationMutes())
       if (!holds()) return
-      for (const id of new Set([...conversations, ...muted])) if (!changed.has(id)) mark(id, muted.has(id))
+      for (const mute of new Set([...mutes, ...listed])) if (!changed.has(mute)) mark(mute, listed.has(mute))
       keepCopy()
-      isLoaded = true
+      loaded.value = true
     } catch {
       // what was known stays
     } finally {
-      if (holds()) isLoading = false
+      if (holds()) isLoading.value = false
     }
   }
 
   /** Shown at once, taken back when the service refuses. One at a time: answers false while another one is under way. */
-  async function setConversationMuted(id: number, muted: boolean): Promise<boolean> {
-    if (isChanging) return false
+  async function set(mute: Mute, path: string, isMuted: boolean): Promise<boolean> {
+    if (changing.value) return false
     const holds = holdSession()
-    const before = conversations.has(id)
-    isChanging = true
-    mark(id, muted)
+    const before = mutes.has(mute)
+    changing.value = mute
+    mark(mute, isMuted)
     try {
-      await chatRequest(`/v1/chat/conversations/${id}/mute`, { method: muted ? 'PUT' : 'DELETE' })
-      if (holds()) mark(id, muted) // a list may have come meanwhile
+      await chatRequest(`/v1/chat/${path}/mute`, { method: isMuted ? 'PUT' : 'DELETE' })
+      if (holds()) mark(mute, isMuted) // a list may have come meanwhile
       return true
     } catch {
-      if (holds()) mark(id, before)
+      if (holds()) mark(mute, before)
       return false
     } finally {
       if (holds()) {
         keepCopy()
-        isChanging = false
+        changing.value = null
       }
     }
   }
 
   onUserDataReset(() => {
-    conversations.clear()
-    removeLocal(key)
-    isLoaded = isLoading = isChanging = false
+    mutes.clear()
+    conversationOfChannel.clear()
+    removeLocal(storageKey)
+    loaded.value = isLoading.value = false
+    changing.value = null
   })
+
+  const channelKey = (communityId: string, channelId: string) => `${communityId}:${channelId}`
 
   return {
     load,
-    isConversationMuted: (id: number): boolean => conversations.has(id),
-    setConversationMuted,
+    isBusy: computed(() => changing.value !== null),
+    isConversationMuted: (id: number): boolean => mutes.has(conversationMute(id)),
+    isCommunityMuted: (id: string): boolean => mutes.has(communityMute(id)),
+    setConversationMuted: (id: number, muted: boolean): Promise<boolean> =>
+      set(conversationMute(id), `conversations/${id}`, muted),
+    setCommunityMuted: (id: string, muted: boolean): Promise<boolean> =>
+      set(communityMute(id), `communities/${pathSegment(id)}`, muted),
+
+    registerChannelConversation: (communityId: string, channelId: string, conversationId: number): void =>
+      void conversationOfChannel.set(channelKey(communityId, channelId), conversationId),
+    channelConversationId: (communityId: string, channelId: string): number | null =>
+      conversationOfChannel.get(channelKey(communityId, channelId)) ?? null,
   }
 })

@@ -15,14 +15,15 @@ export async function readCachedRows<Row extends object>(
   }
 }
 
-export async function writeCachedRows(entry: BatchEntry): Promise<void> {
-  if (entry.values?.length === 0) return
+/** All entries or none. */
+export async function writeCachedRows(...entries: BatchEntry[]): Promise<void> {
+  if (entries.every(({ values }) => values?.length === 0)) return
   const holds = holdSession()
   try {
     const database = await getDatabase()
     // Opening may take long enough for somebody else to sign in, and these rows are not theirs.
     if (!holds()) return
-    await database.runBatch([entry])
+    await database.runBatch(entries)
     saveDatabase()
   } catch (error) {
     console.warn('[cache] not written:', error)

@@ -1,0 +1,59 @@
+// A community among the chats: one row that speaks for all its channels.
+import { computed, type ComputedRef } from 'vue'
+import { parseTimestampMs } from '@/data/timestamps'
+import type { Conversation } from '@/data/types'
+import { useConversationsStore } from '@/messages/conversationsStore'
+import { useCommunitiesStore } from './communitiesStore'
+import type { Community } from './records'
+
+export interface CommunityAggregate {
+  community: Community
+  /** The channel in which something was written last */
+  lastConversation: Conversation | null
+  lastMessageAt: string | null
+  unreadCount: number
+}
+
+const timeOf = (conversation: Conversation | null) => parseTimestampMs(conversation?.lastMessageAt)
+
+/** The latest first. */
+export function buildCommunityAggregates(
+  communities: readonly Community[],
+  conversationsOf: ReadonlyMap<string, readonly Conversation[]>,
+): CommunityAggregate[] {
+  return communities
+    .map((community) => {
+      const conversations = conversationsOf.get(community.id) ?? []
+      const lastConversation = conversations.reduce<Conversation | null>(
+        (last, one) => (!last || timeOf(one) > timeOf(last) ? one : last),
+        null,
+      )
+      return {
+        community,
+        lastConversation,
+        lastMessageAt: lastConversation?.lastMessageAt ?? null,
+        unreadCount: conversations.reduce((sum, one) => sum + one.unreadCount, 0),
+      }
+    })
+    .sort(
+      (a, b) =>
+        timeOf(b.lastConversation) - timeOf(a.lastConversation) ||
+        a.community.name.localeCompare(b.community.name),
+    )
+}
+
+const isSame = (a: CommunityAggregate, b: CommunityAggregate) =>
+  a.community === b.community && a.lastConversation === b.lastConversation && a.unreadCount === b.unreadCount
+
+/** Those that have not changed stay the same objects, so that a message redraws the row of its own community alone. */
+export function useCommunityAggregates(): ComputedRef<CommunityAggregate[]> {
+  const store = useCommunitiesStore()
+  const conversations = useConversationsStore()
+  return computed((before: CommunityAggregate[] = []) => {
+    const held = new Map(before.map((one) => [one.community.id, one]))
+    return buildCommunityAggregates(store.communities, conversations.byCommunityId).map((next) => {
+      const old = held.get(next.community.id)
+      return old && isSame(old, next) ? old : next
+    })
+  })
+}

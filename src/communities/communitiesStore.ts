@@ -1,0 +1,274 @@
+// All that is known of communities: from the cache at once, then from their service.
+import { defineStore } from 'pinia'
+import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import { readLocal, writeLocal } from '@/core/localStore'
+import { isNetworkOnline } from '@/core/platform/network'
+import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+import { fieldsOf } from '@/data/wireFields'
+import { buildChannelSections } from './channelSections'
+import * as api from './communityApi'
+import {
+  readCachedChannels,
+  readCachedCommunities,
+  writeCachedChannels,
+  writeCachedCommunities,
+} from './communityCache'
+import type {
+  Community,
+  CommunityChannel,
+  CommunityChannelDraft,
+  CommunityMember,
+  CommunityRole,
+  CommunitySection,
+} from './records'
+
+const namesKey = 'parlivo-community-channel-names-v1'
+
+/** The chat list names a channel before any channel has been loaded. */
+function readStoredChannelNames(): [string, string][] {
+  try {
+    const stored = Object.entries(fieldsOf(JSON.parse(readLocal(namesKey) ?? '{}')) ?? {})
+    return stored.flatMap(([id, name]) => (typeof name === 'string' && name ? [[id, name]] : []))
+  } catch {
+    return []
+  }
+}
+
+const messageOf = (error: unknown, fallback: string): string =>
+  (error instanceof Error && error.message) || fallback
+
+export const useCommunitiesStore = defineStore('communities', () => {
+  const communities = shallowRef<Community[]>([])
+  const isLoading = ref(false)
+  const loaded = ref(false)
+  const error = ref<string | null>(null)
+  const loadingChannelsFor = ref<string | null>(null)
+  const loadingMembersFor = ref<string | null>(null)
+
+  const sections = shallowReactive(new Map<string, CommunitySection[]>())
+  const channels = shallowReactive(new Map<string, CommunityChannel>())
+  const members = shallowReactive(new Map<string, CommunityMember[]>())
+  const membersFailed = shallowReactive(new Set<string>())
+  const roles = shallowReactive(new Map<string, CommunityRole[]>())
+  const channelNames = shallowReactive(new Map(readStoredChannelNames()))
+
+  const known = computed(() => new Map(communities.value.map((community) => [community.id, community])))
+  const byId = (id: string): Community | null => known.value.get(id) ?? null
+
+  function keep(next: Community[]): void {
+    communities.value = next
+    void writeCachedCommunities(next)
+  }
+
+  /** Never fails. */
+  async function load(force = false): Promise<void> {
+    if (isLoading.value || (loaded.value && !force)) return
+    const holds = holdSession()
+    isLoading.value = true
+    error.value = null
+    try {
+      const cached = await readCachedCommunities()
+      if (!holds()) return
+      if (cached.length && !communities.value.length) {
+        communities.value = cached
+        loaded.value = true
+      }
+      if (!(await isNetworkOnline())) return
+      const listed = await api.fetchCommunities()
+      if (!holds()) return
+      keep(listed)
+      loaded.value = true
+    } catch (failure) {
+      if (holds() && !communities.value.length) error.value = messageOf(failure, 'load_failed')
+    } finally {
+      if (holds()) isLoading.value = false
+    }
+  }
+
+  /** The community, asked for when it is not known yet; nothing when it can't be had. */
+  async function ensureCommunity(id: string): Promise<Community | null> {
+    const held = byId(id)
+    if (held) return held
+    const holds = holdSession()
+    const fetched = await api.fetchCommunity(id).catch(() => null)
+    if (!fetched || !holds()) return null
+    // The list may have brought it meanwhile.
+    if (!byId(id)) communities.value = [...communities.value, fetched]
+    return byId(id)
+  }
+
+  function show(communityId: string, lists: api.CommunityChannels): void {
+    const news = lists.channels.filter(({ id, name }) => name && channelNames.get(id) !== name)
+    for (const { id, name } of news) channelNames.set(id, name)
+    if (news.length) writeLocal(namesKey, JSON.stringify(Object.fromEntries(channelNames)))
+    for (const channel of lists.channels) channels.set(channel.id, channel)
+    sections.set(communityId, buildChannelSections(lists))
+  }
+
+  /** Never fails. */
+  async function loadChannels(communityId: string): Promise<void> {
+    const holds = holdSession()
+    loadingChannelsFor.value = communityId
+    try {
+      if (!sections.has(communityId)) {
+        const cached = await readCachedChannels(communityId)
+        if (!holds()) return
+        if (cached) show(communityId, cached)
+      }
+      if (!(await isNetworkOnline())) return
+      const lists = await api.fetchCommunityChannels(communityId)
+      if (!holds()) return
+      show(communityId, lists)
+      void writeCachedChannels(communityId, lists)
+    } catch (failure) {
+      if (holds() && !sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
+    } finally {
+      if (holds() && loadingChannelsFor.value === communityId) loadingChannelsFor.value = null
+    }
+  }
+
+  /** Never fails; `membersError` tells. */
+  async function loadMembers(communityId: string): Promise<void> {
+    const holds = holdSession()
+    loadingMembersFor.value = communityId
+    try {
+      const list = await api.fetchCommunityMembers(communityId)
+      if (!holds()) return
+      members.set(communityId, list)
+      membersFailed.delete(communityId)
+    } catch {
+      if (holds()) membersFailed.add(communityId)
+    } finally {
+      if (holds() && loadingMembersFor.value === communityId) loadingMembersFor.value = null
+    }
+  }
+
+  /** Never fails. */
+  async function loadRoles(communityId: string): Promise<void> {
+    const holds = holdSession()
+    const list = await api.fetchCommunityRoles(communityId).catch(() => null)
+    if (list && holds()) roles.set(communityId, list)
+  }
+
+  const changeMembers = (communityId: string, change: (list: CommunityMember[]) => CommunityMember[]) => {
+    const held = members.get(communityId)
+    if (held) members.set(communityId, change(held))
+  }
+
+  const forget = (communityId: string): void => keep(communities.value.filter(({ id }) => id !== communityId))
+
+  // Each of these fails as its request does, and changes nothing then.
+
+  async function createChannel(communityId: string, draft: CommunityChannelDraft): Promise<CommunityChannel> {
+    const channel = await api.createCommunityChannel(communityId, draft)
+    await loadChannels(communityId)
+    return channel
+  }
+
+  async function deleteChannel(communityId: string, channelId: string): Promise<void> {
+    await api.deleteCommunityChannel(communityId, channelId)
+    const discussionId = channels.get(channelId)?.discussion_channel_id
+    channels.delete(channelId)
+    if (discussionId) channels.delete(discussionId)
+    await loadChannels(communityId)
+  }
+
+  async function updateCommunity(communityId: string, patch: api.CommunityPatch): Promise<void> {
+    const holds = holdSession()
+    await api.putCommunity(communityId, patch)
+    const { name, description } = patch
+    // The picture has an address only in the service's own record.
+    const saved = await api.fetchCommunity(communityId).catch(() => ({ name, description }))
+    if (!saved || !holds()) return
+    keep(communities.value.map((one) => (one.id === communityId ? { ...one, ...saved } : one)))
+  }
+
+  async function setMemberRoles(communityId: string, userId: string, roleIds: string[]): Promise<void> {
+    await api.putCommunityMemberRoles(communityId, userId, roleIds)
+    const everyone = roles.get(communityId)?.find((role) => role.is_everyone)?.id
+    const role_ids = everyone && !roleIds.includes(everyone) ? [everyone, ...roleIds] : roleIds
+    changeMember(communityId, userId, { role_ids })
+  }
+
+  const changeMember = (communityId: string, userId: string, changes: Partial<CommunityMember>): void =>
+    changeMembers(communityId, (list) =>
+      list.map((member) => (member.user_id === userId ? { ...member, ...changes } : member)),
+    )
+
+  async function kickMember(communityId: string, userId: string): Promise<void> {
+    await api.kickCommunityMember(communityId, userId)
+    changeMembers(communityId, (list) => list.filter((member) => member.user_id !== userId))
+  }
+
+  async function addMember(communityId: string, userId: string): Promise<void> {
+    await api.addCommunityMember(communityId, userId)
+    void loadMembers(communityId)
+  }
+
+  async function joinByInviteCode(code: string): Promise<Community> {
+    const holds = holdSession()
+    const joined = await api.joinCommunityByInvite(code)
+    if (!holds()) return joined
+    if (!byId(joined.id)) keep([...communities.value, joined])
+    void load(true)
+    return joined
+  }
+
+  async function leave(communityId: string): Promise<void> {
+    const holds = holdSession()
+    await api.leaveCommunity(communityId)
+    if (holds()) forget(communityId)
+  }
+
+  onUserDataReset(() => {
+    communities.value = []
+    for (const state of [isLoading, loaded]) state.value = false
+    for (const state of [error, loadingChannelsFor, loadingMembersFor]) state.value = null
+    for (const held of [sections, channels, members, membersFailed, roles, channelNames]) held.clear()
+  })
+
+  return {
+    communities,
+    isLoading,
+    loaded,
+    error,
+    hasCommunities: computed(() => communities.value.length > 0),
+    loadingChannelsFor,
+    loadingMembersFor,
+
+    byId,
+    sections: (communityId: string): CommunitySection[] => sections.get(communityId) ?? [],
+    channelById: (id: string | null | undefined): CommunityChannel | null => channels.get(id ?? '') ?? null,
+    /** Where the comments of an announcement channel are written */
+    discussionChannel: ({ discussion_channel_id }: CommunityChannel): CommunityChannel | null =>
+      channels.get(discussion_channel_id ?? '') ?? null,
+    /** Nothing until the members have been here */
+    memberCount: (communityId: string): number | null => members.get(communityId)?.length ?? null,
+    members: (communityId: string): CommunityMember[] => members.get(communityId) ?? [],
+    membersError: (communityId: string): boolean => membersFailed.has(communityId),
+    roles: (communityId: string): CommunityRole[] => roles.get(communityId) ?? [],
+    /** Known over restarts; empty when it never was. */
+    channelName: (id: string | null | undefined): string => channelNames.get(id ?? '') ?? '',
+
+    load,
+    ensureCommunity,
+    loadChannels,
+    loadMembers,
+    loadMemberCount: loadMembers,
+    loadRoles,
+    createChannel,
+    deleteChannel,
+    updateCommunity,
+    setMemberRoles,
+    kickMember,
+    addMember,
+    inviteLink: api.createCommunityInvite,
+    joinByInviteCode,
+    leave,
+    /** For a community that the viewer is no longer in */
+    forget,
+    setNickname: (communityId: string, userId: string, nickname: string): void =>
+      changeMember(communityId, userId, { nickname }),
+  }
+})

@@ -1,0 +1,143 @@
+// The service of communities, and where the chat service keeps the messages of a channel.
+import { ChatApiError, chatRequest, createChatClient } from '@/data/chatTransport'
+import { pathSegment } from '@/data/pathSegment'
+import { fieldsOf, listOf, numeric, type Fields } from '@/data/wireFields'
+import { settings } from '@/core/settings'
+import type {
+  Community,
+  CommunityCategory,
+  CommunityChannel,
+  CommunityChannelDraft,
+  CommunityInvitePreview,
+  CommunityMember,
+  CommunityRole,
+} from './records'
+
+export const communityRequest = createChatClient(settings.communityApiBase)
+
+/** Somebody lets nobody add them: they have to be sent an invite. */
+export class CommunityAddNotAllowedError extends Error {
+  override readonly name = 'CommunityAddNotAllowedError'
+  constructor() {
+    super('add_not_allowed')
+  }
+}
+
+/** Some answers come in an envelope and some do not. */
+const unwrapCommunityData = (answer: unknown): Fields | null =>
+  fieldsOf(fieldsOf(answer)?.data) ?? fieldsOf(answer)
+
+const pathOf = (communityId: string) => `/v1/communities/${pathSegment(communityId)}`
+const memberPath = (communityId: string, userId: string) =>
+  `${pathOf(communityId)}/members/${pathSegment(userId)}`
+
+async function listAt<Item>(path: string): Promise<Item[]> {
+  const answer = fieldsOf(await communityRequest(path))
+  // An empty answer says nothing, least of all that there is nothing.
+  if (!answer) throw new Error('empty_answer')
+  return listOf(answer.data) as Item[]
+}
+
+export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities')
+export const fetchCommunityMembers = (id: string): Promise<CommunityMember[]> =>
+  listAt(`${pathOf(id)}/members`)
+export const fetchCommunityRoles = (id: string): Promise<CommunityRole[]> => listAt(`${pathOf(id)}/roles`)
+
+export async function fetchCommunity(id: string): Promise<Community | null> {
+  const answer = await communityRequest<{ data?: Community }>(pathOf(id))
+  return answer?.data ?? null
+}
+
+export interface CommunityChannels {
+  channels: CommunityChannel[]
+  categories: CommunityCategory[]
+}
+
+export async function fetchCommunityChannels(id: string): Promise<CommunityChannels> {
+  const answer = fieldsOf(await communityRequest(`${pathOf(id)}/channels`))
+  if (!answer) throw new Error('empty_answer')
+  const data = fieldsOf(answer.data)
+  return {
+    channels: listOf(data?.channels) as CommunityChannel[],
+    categories: listOf(data?.categories) as CommunityCategory[],
+  }
+}
+
+export async function createCommunityChannel(
+  id: string,
+  draft: CommunityChannelDraft,
+): Promise<CommunityChannel> {
+  const answer = fieldsOf(await communityRequest(`${pathOf(id)}/channels`, { method: 'POST', body: draft }))
+  const channel = answer?.id ? answer : fieldsOf(answer?.data)
+  if (!channel?.id) throw new Error('create_channel_failed')
+  return channel as unknown as CommunityChannel
+}
+
+export async function deleteCommunityChannel(id: string, channelId: string): Promise<void> {
+  await communityRequest(`${pathOf(id)}/channels/${pathSegment(channelId)}`, { method: 'DELETE' })
+}
+
+export interface CommunityPatch {
+  name: string
+  description: string
+  /** The media id of a picture that was uploaded for it */
+  icon_url?: string
+}
+
+export async function putCommunity(id: string, patch: CommunityPatch): Promise<void> {
+  await communityRequest(pathOf(id), { method: 'PUT', body: patch })
+}
+
+export async function putCommunityMemberRoles(id: string, userId: string, roleIds: string[]): Promise<void> {
+  await communityRequest(`${memberPath(id, userId)}/roles`, { method: 'PUT', body: { role_ids: roleIds } })
+}
+
+export async function kickCommunityMember(id: string, userId: string): Promise<void> {
+  await communityRequest(memberPath(id, userId), { method: 'DELETE' })
+}
+
+/** Fails with a CommunityAddNotAllowedError when this person does not want it. */
+export async function addCommunityMember(id: string, userId: string): Promise<void> {
+  try {
+    await communityRequest(`${pathOf(id)}/members`, { method: 'POST', body: { user_id: userId } })
+  } catch (error) {
+    const isNotAllowed =
+      error instanceof ChatApiError &&
+      (error.code === 'add_not_allowed' || error.message.includes('add_not_allowed'))
+    throw isNotAllowed ? new CommunityAddNotAllowedError() : error
+  }
+}
+
+/** Answers the link. */
+export async function createCommunityInvite(id: string): Promise<string> {
+  const url = unwrapCommunityData(await communityRequest(`${pathOf(id)}/invites`, { method: 'POST' }))?.url
+  if (typeof url !== 'string' || !url) throw new Error('invite_link_failed')
+  return url
+}
+
+export async function fetchCommunityInvitePreview(code: string): Promise<CommunityInvitePreview> {
+  const invite = unwrapCommunityData(await communityRequest(`/v1/invites/${pathSegment(code)}`))
+  if (!invite?.community) throw new Error('invite_invalid')
+  return invite as unknown as CommunityInvitePreview
+}
+
+export async function joinCommunityByInvite(code: string): Promise<Community> {
+  const joined = await communityRequest(`/v1/invites/${pathSegment(code)}/join`, { method: 'POST' })
+  const community = unwrapCommunityData(joined)
+  if (!community?.id) throw new Error('join_failed')
+  return community as unknown as Community
+}
+
+export async function leaveCommunity(id: string): Promise<void> {
+  await communityRequest(`${pathOf(id)}/leave`, { method: 'POST' })
+}
+
+/** The conversation that carries a channel's messages. */
+export async function fetchChannelConversationId(communityId: string, channelId: string): Promise<number> {
+  const answer = await chatRequest('/v1/chat/conversations/by-channel', {
+    query: { community_id: communityId, channel_id: channelId },
+  })
+  const id = numeric(fieldsOf(answer)?.id)
+  if (!Number.isFinite(id) || id <= 0) throw new Error('invalid_channel_conversation')
+  return id
+}
