@@ -1,5 +1,6 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { watch } from 'vue'
+import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
@@ -23,6 +24,7 @@ provideThumbnailFiles(async (mediaId) => {
 
 keepUnsentBeyondPage()
 followCommunities()
+voicePlaybackStore.setCircleSourceResolver(findCircleSource)
 
 const contactRequests = useIncomingContactRequestsStore()
 const refreshRequests = () => void contactRequests.refresh().catch(() => {})

@@ -59,7 +59,8 @@ export function useCircleInBubble(message: () => Message, circle: ElementRef, ho
     let list = circle.value?.parentElement
     while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) list = list.parentElement
     if (!list || !circle.value) return
-    const bottom = list.getBoundingClientRect().bottom - parseFloat(getComputedStyle(list).paddingBottom)
+    const bottom =
+      list.getBoundingClientRect().bottom - parseFloat(getComputedStyle(list).scrollPaddingBottom)
     const hidden = circle.value.getBoundingClientRect().bottom - bottom
     if (hidden > 0) list.scrollBy({ top: hidden + gap, behavior: 'smooth' })
   }

@@ -1,5 +1,5 @@
 // Dragging along the wave of a voice note. Touches there belong to it alone, not to the row or to the panel behind.
-import { shallowRef } from 'vue'
+import { onScopeDispose, shallowRef } from 'vue'
 
 interface Scrub {
   begin?: () => void
@@ -25,6 +25,9 @@ export function useScrub({ begin, preview, commit, cancel }: Scrub) {
     pointer = ratio.value = null
     if (last !== null) finish(last)
   }
+
+  /** The player would wait for the finger for ever. */
+  onScopeDispose(() => pointer !== null && cancel?.())
 
   return {
     ratio,

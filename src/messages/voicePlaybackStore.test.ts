@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { NativeVoiceEvents } from '@/core/platform/nativeVoice'
 import { beginUserSession } from '@/core/session/generation'
@@ -5,7 +6,9 @@ import { resetUserData } from '@/core/userDataReset'
 import { sampleAttachment, sampleMessage } from '@/data/sampleRecords'
 import type { Message } from '@/data/types'
 import { markVoiceListened } from './repository/messages'
+import { onRemoteMessageDeleted } from './store/deletion'
 import { patchVoiceListenedLocal } from './store/remote'
+import { addLocalCopy, settleSend } from './store/state'
 import { loadVoiceMedia, type VoiceMediaSource } from './voiceLoader'
 import { voicePlaybackStore as player } from './voicePlaybackStore'
 
@@ -109,6 +112,39 @@ it('the list goes on in the order of writing, and ends in silence', async () => 
     expect(player.message?.id).toBe(next)
   }
   tell('ended')
+  expect(player.message).toBeNull()
+})
+
+it('a note that is sent while it plays goes on, and so does the list', async () => {
+  const copies = [8_000_000_000_000_001, 8_000_000_000_000_002].map((id) =>
+    note(id, { clientMessageId: `note ${id}`, createdAt: `2026-01-01T10:00:00.${id % 10}Z` }),
+  )
+  copies.forEach(addLocalCopy)
+  await player.play(copies[0]!, 1, { playlist: copies })
+  phone.stop.mockClear()
+  copies.forEach((copy, index) => settleSend(1, copy.id, { ...copy, id: 5 + index }))
+  await settled()
+  expect(player.isActiveMessage(5)).toBe(true)
+  expect(phone.stop).not.toHaveBeenCalled()
+  tell('ended')
+  expect(player.isActiveMessage(6)).toBe(true)
+})
+
+it('what is deleted falls silent, and its turn does not come', async () => {
+  setActivePinia(createPinia())
+  const at = (second: number) => ({ createdAt: `2026-01-01T10:00:0${second}Z` })
+  await player.play(note(1, at(1)), 1, { playlist: [note(1, at(1)), note(2, at(2)), note(3, at(3))] })
+  onRemoteMessageDeleted(1, 2)
+  tell('ended')
+  expect(player.message?.id).toBe(3)
+  onRemoteMessageDeleted(1, 3)
+  expect(player.message).toBeNull()
+
+  await player.play(note(4), 1)
+  const wholeHistory = 0
+  onRemoteMessageDeleted(2, wholeHistory)
+  expect(player.message?.id).toBe(4)
+  onRemoteMessageDeleted(1, wholeHistory)
   expect(player.message).toBeNull()
 })
 

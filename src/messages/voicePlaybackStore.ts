@@ -1,6 +1,6 @@
 // The one player of voice notes and video circles: whatever screen starts a note, every screen sees it, and a second note
 // stops the first. The position changes with every frame, so only what shows the playing note may read it.
-import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
 import { isPhone } from '@/core/platform/device'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -12,6 +12,7 @@ import { nativeOutput } from './playback/nativeOutput'
 import type { Output, OutputEvents, PlayableSource } from './playback/output'
 import { markVoiceListened } from './repository/messages'
 import { patchVoiceListenedLocal } from './store/remote'
+import { sentCopyOf } from './store/state'
 import { loadVoiceMedia } from './voiceLoader'
 import { decodeWaveformPeaks, formatPlaybackTime, placeholderWaveformPeaks } from './waveform'
 
@@ -109,7 +110,7 @@ function begin(): void {
 }
 
 function playNext(current: Message): void {
-  const list = [...playlist].sort((a, b) => compareMessages(b, a))
+  const list = playlist.map((one) => sentCopyOf(one) ?? one).sort((a, b) => compareMessages(b, a))
   const place = list.findIndex(({ id }) => id === current.id)
   const next = place < 0 ? undefined : list[place + 1]
   if (next) void play(next, conversationId.value)
@@ -212,6 +213,24 @@ async function findVoice(note: Message, mine: number): Promise<PlayableSource | 
   return { address, mimeType: media.mimeType, senderName: note.senderName }
 }
 
+/** One's own note may be sent while it plays: it goes on as the message that the service has now. */
+watch(
+  () => message.value && sentCopyOf(message.value),
+  (sent) => {
+    if (!sent) return
+    message.value = sent
+    if (kind.value === 'circle') circles.show(sent.id)
+  },
+)
+
+/** Nobody hears what was deleted: one message, or all of a chat. */
+function forget(inConversation: number, messageId?: number): void {
+  const isGone = (one: Message) =>
+    one.conversationId === inConversation && (messageId === undefined || one.id === messageId)
+  playlist = playlist.filter((one) => !isGone(one))
+  if (message.value && isGone(message.value)) stop()
+}
+
 function pause(): void {
   outputs[kind.value]?.pause()
   playing.value = false
@@ -300,6 +319,7 @@ export const voicePlaybackStore = reactive({
   pause,
   toggle,
   stop,
+  forget,
   seek,
   beginScrub,
   updateScrubPreview,

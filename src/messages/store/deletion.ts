@@ -10,6 +10,7 @@ import { clearConversationHistory } from '../repository/conversations'
 import { takeBackMedia } from '../repository/mediaSend'
 import { deleteServerMessage, type DeleteScope } from '../repository/messages'
 import { changeTurns } from '../repository/turns'
+import { voicePlaybackStore as player } from '../voicePlaybackStore'
 import {
   findMessage,
   forgetMessage,
@@ -26,6 +27,7 @@ export function onRemoteMessageDeleted(conversationId: number, messageId: number
   if (messageId === 0) emptyHistory(conversationId)
   else if (messageId > 0) {
     forgetMessage(conversationId, messageId)
+    player.forget(conversationId, messageId)
     usePinnedMessagesStore().onRemoteUnpinned(conversationId, messageId)
     void changeCache(() => deleteCachedMessage(messageId))
   }
@@ -41,6 +43,7 @@ export async function deleteMessage(
   if (isTempMessageId(messageId)) {
     const copy = findMessage(conversationId, messageId)
     forgetMessage(conversationId, messageId)
+    player.forget(conversationId, messageId)
     void takeBackMedia(messageId)
     if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
     // The service cannot say what the last message is now: it never knew this one.
@@ -80,6 +83,7 @@ function emptyHistory(conversationId: number): void {
     conversationId,
     unsent.filter(({ status }) => status === 'sending'),
   )
+  player.forget(conversationId)
   usePinnedMessagesStore().onHistoryCleared(conversationId)
   void changeCache(() => deleteCachedConversationMessages(conversationId))
 }

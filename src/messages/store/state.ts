@@ -82,6 +82,14 @@ function noteFailed(conversationId: number, list: readonly Message[]): void {
   else failedIn.delete(conversationId)
 }
 
+/** The service's message that has taken the place of one's own unsent copy. */
+export const sentCopyOf = ({ id, conversationId, clientMessageId }: Message): Message | undefined =>
+  isTempMessageId(id) && clientMessageId
+    ? listOf(conversationId).find(
+        (message) => message.clientMessageId === clientMessageId && !isTempMessageId(message.id),
+      )
+    : undefined
+
 /** Newest first */
 export const unsentTexts = (): Message[] =>
   chatsWithMessages().flatMap((conversationId) =>
