@@ -11,17 +11,20 @@ const links = /https?:\/\/[^\s<>"']+/g
 /** Accents can be stacked until they cover the messages around; no language needs as many. */
 const stackedAccents = /(\p{M}{5})\p{M}+/gu
 
-const plain = (text: string): TextPiece => ({ kind: 'text', text: text.replace(stackedAccents, '$1') })
+export const plainPiece = (text: string): TextPiece => ({
+  kind: 'text',
+  text: text.replace(stackedAccents, '$1'),
+})
 
 function cutLinks(text: string): TextPiece[] {
   const pieces: TextPiece[] = []
   let end = 0
   for (const { 0: url, index } of text.matchAll(links)) {
-    if (index > end) pieces.push(plain(text.slice(end, index)))
+    if (index > end) pieces.push(plainPiece(text.slice(end, index)))
     pieces.push({ kind: 'link', url })
     end = index + url.length
   }
-  if (end < text.length) pieces.push(plain(text.slice(end)))
+  if (end < text.length) pieces.push(plainPiece(text.slice(end)))
   return pieces
 }
 

@@ -37,6 +37,10 @@ export function useUploadStatusCaptions(message: () => Message) {
   ) => (caption ? t(caption.key, 'params' in caption ? caption.params : undefined) : '')
 
   return {
+    /** Also for the moment in which the full ring says that it is done */
+    isUploading: computed(
+      () => message().status === 'sending' || (phase.value === 'sent' && isVideoUploadUiV2Enabled()),
+    ),
     caption: computed(() => {
       if (phase.value === null) return ''
       if (!isVideoUploadUiV2Enabled()) return written(uploadStageCaptionKey(progress.value))

@@ -342,6 +342,7 @@ export const messengerChatsBe: BelarusianChats = {
         attachFile: 'Файл',
         attachPoll: 'Апытанне',
         removeAttachment: 'Прыбраць далучэнне',
+        cancelUpload: 'Скасаваць загрузку',
         voiceAria: 'Запісаць галасавое',
         circleAria: 'Запісаць відэакружок',
         circleHint: 'Уверх — замкнуць, улева — скасаваць',

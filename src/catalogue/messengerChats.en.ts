@@ -347,6 +347,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         attachFile: 'File',
         attachPoll: 'Poll',
         removeAttachment: 'Remove attachment',
+        cancelUpload: 'Cancel upload',
         voiceAria: 'Record a voice message',
         circleAria: 'Record a video message',
         circleHint: 'Slide up to lock, left to cancel',

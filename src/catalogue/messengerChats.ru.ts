@@ -344,6 +344,7 @@ export const messengerChatsRu = {
         attachFile: 'Файл',
         attachPoll: 'Опрос',
         removeAttachment: 'Убрать вложение',
+        cancelUpload: 'Отменить загрузку',
         voiceAria: 'Записать голосовое',
         circleAria: 'Записать видеокружок',
         circleHint: 'Вверх — замок, влево — отмена',

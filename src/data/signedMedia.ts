@@ -75,6 +75,9 @@ function keep(key: string, address: SignedMediaAccess): void {
 /** What was signed last, or nothing; `ensureSignedUrl` brings it up to date. */
 export const signedUrl = (mediaId: string, variant: MediaVariant = 'file'): string | null =>
   addresses.get(keyOf(mediaId, variant))?.accessUrl ?? null
+/** Whether that address still works. */
+export const isSigned = (mediaId: string, variant: MediaVariant = 'file'): boolean =>
+  lastsFor(toRaw(addresses).get(keyOf(mediaId, variant)), 0)
 export const signedMimeType = (mediaId: string, variant: MediaVariant = 'file'): string | null =>
   addresses.get(keyOf(mediaId, variant))?.mimeType ?? null
 

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
+
+class Photographer extends Talker {
+  /** Completes when the service has the first of them. */
+  async sendsPhotos(caption: string, ...names: string[]) {
+    const uploaded = this.page.waitForResponse((answer) => answer.url().endsWith('/upload'))
+    await this.page
+      .locator('input[type=file]')
+      .setInputFiles(names.map((name) => `service/pictures/${name}.jpg`))
+    await this.writes(caption)
+    await uploaded
+  }
+  takesBack = (place: number, caption: string) =>
+    this.row(caption)
+      .getByRole('button', { name: 'Cancel upload' })
+      .nth(place - 1)
+      .click()
+  couldNotSend = (caption: string) => this.row(caption).getByText('Could not send message').waitFor()
+  sendsAgain = (caption: string) => this.row(caption).getByRole('button', { name: 'Send again' }).click()
+  /** Each by its width divided by its height */
+  async seesPhotos(caption: string, ...shapes: number[]) {
+    const photos = this.row(caption).getByRole('button', { name: 'Photo' }).locator('img')
+    await photos.first().waitFor()
+    const shapesNow = () =>
+      photos.evaluateAll((all) =>
+        all.map((photo) => {
+          const { naturalWidth, naturalHeight } = photo as HTMLImageElement
+          return naturalWidth / naturalHeight
+        }),
+      )
+    await expect.poll(shapesNow, { timeout: 10_000 }).toEqual(shapes)
+  }
+}
+
+it('sends the rest of an album when one photo is taken back and another one fails at first', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([
+    Photographer.signsIn('anna', world),
+    Photographer.signsIn('ben', world),
+  ])
+  await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
+  // They go up one after another: the first arrives, the second gets stuck, the third is refused.
+  for (const trouble of [{}, { delay: 10_000 }, { status: 500 }])
+    await anna.meets('fault', { method: 'POST', path: '/upload$', ...trouble })
+  await anna.sendsPhotos('Three places', 'lake', 'forest', 'cat')
+  await anna.takesBack(2, 'Three places')
+  await anna.couldNotSend('Three places')
+
+  await anna.sendsAgain('Three places')
+  const [lake, cat] = [1.5, 1]
+  await ben.seesPhotos('Three places', lake, cat)
+  await anna.reloads()
+  await anna.seesPhotos('Three places', lake, cat)
+})
