@@ -10,6 +10,7 @@ import { conversationRoutes } from './conversations'
 import { mediaRoutes } from './media'
 import { messageMarkRoutes } from './messageMarks'
 import { messageRoutes } from './messages'
+import { postRoutes } from './posts'
 import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
@@ -35,6 +36,7 @@ const routes = [
   ...stickerRoutes,
   ...steamRoutes,
   ...storyRoutes,
+  ...postRoutes,
   ...mediaRoutes,
   ...realtimeRoutes,
   ...updateRoutes,
