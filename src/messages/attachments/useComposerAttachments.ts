@@ -3,6 +3,7 @@
 import { computed, shallowReactive } from 'vue'
 import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
+import { mediaDebugLog, mediaDebugWarn } from '@/data/mediaApi'
 import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
 import { isVideoMimeType, type PendingAttachment } from '@/messages/pendingAttachment'
 import { extractVideoPoster } from '@/messages/videoPoster'
@@ -54,16 +55,28 @@ function showPicture(place: string, file: File, picture: File): void {
 
 async function convert(place: string, photo: File): Promise<void> {
   const converted = await convertHeicToJpeg(photo)
-  if (converted === photo) change(place, photo, { previewLoading: false })
-  else showPicture(place, photo, converted)
+  const { name, size } = converted
+  if (converted === photo) {
+    mediaDebugWarn('composer', 'heic_convert_failed', { name })
+    change(place, photo, { previewLoading: false })
+  } else {
+    mediaDebugLog('composer', 'heic_converted', { name, size })
+    showPicture(place, photo, converted)
+  }
 }
 
 async function makePoster(place: string, video: File): Promise<void> {
+  const { name } = video
+  mediaDebugLog('composer', 'preview_start', { name })
   const { url, videoSrcUrl, isVideoSrc, width, height } = await extractVideoPoster(video)
   URL.revokeObjectURL(videoSrcUrl) // the file has an address already
   const poster = isVideoSrc ? {} : { previewUrl: url, previewIsVideo: false }
-  const isWaiting = change(place, video, { ...poster, width, height, previewLoading: false })
-  if (!isWaiting) URL.revokeObjectURL(url)
+  if (change(place, video, { ...poster, width, height, previewLoading: false }))
+    mediaDebugLog('composer', isVideoSrc ? 'preview_ready_video' : 'preview_ready_poster', { name })
+  else {
+    mediaDebugWarn('composer', 'preview_stale', { name })
+    if (!isVideoSrc) URL.revokeObjectURL(url)
+  }
 }
 
 function add(place: string, file: File): void {
@@ -93,8 +106,10 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
 
     addFiles(files: Iterable<File>): void {
       for (const file of files)
-        if (isSizeTooLarge(file.size)) refuse(file)
-        else add(place, file)
+        if (isSizeTooLarge(file.size)) {
+          mediaDebugWarn('composer', 'file_too_large', { name: file.name, size: file.size })
+          refuse(file)
+        } else add(place, file)
     },
 
     removePendingFile(file: File): void {
@@ -125,6 +140,11 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
       const files = filesOf(place)
       filesByPlace.delete(place)
       return files
+    },
+
+    clearPendingFiles(): void {
+      revoke(filesOf(place))
+      filesByPlace.delete(place)
     },
 
     /** For files that could not be sent. */

@@ -1,0 +1,84 @@
+// Sends what was written: first its files, then the post. While a file is missing nothing is published, and what the service
+// does not take is there again. It goes on when the page is left.
+import { t } from '@/core/i18n'
+import { holdSession } from '@/core/session/generation'
+import { uploadMediaFile } from '@/data/mediaApi'
+import type { useComposerAttachments } from '@/messages/attachments/useComposerAttachments'
+import { pollDraftOf } from '@/messages/pollForm'
+import { tempClientId } from '../socialApi'
+import { isUnwritten, newPost, returnPost, type SubmittedPost, type WrittenPost } from './postDrafts'
+import type { PostDraft, PostMedia } from './postsApi'
+
+/** Files that the service has: whoever tries again does not send them twice. */
+const uploaded = new WeakMap<File, PostMedia>()
+
+async function upload(file: File): Promise<PostMedia> {
+  const { media_id, media_type, width, height, duration_seconds } = await uploadMediaFile(file)
+  const kind = media_type === 'video' ? 'video' : 'image'
+  const media: PostMedia = { media_id, kind, width, height, duration_seconds }
+  uploaded.set(file, media)
+  return media
+}
+
+function pollOf({ hasPoll, poll }: WrittenPost) {
+  const draft = hasPoll ? pollDraftOf(poll) : null
+  return draft && { ...draft, question: draft.question || t('posts.composer.pollQuestion') }
+}
+
+/** Sent again unchanged it is the same post: perhaps only the answer was lost. */
+function withClientId(post: PostDraft, refused: SubmittedPost | null): SubmittedPost {
+  const isSame = refused && JSON.stringify({ ...refused, client_id: undefined }) === JSON.stringify(post)
+  return { ...post, client_id: isSame ? refused.client_id : tempClientId() }
+}
+
+export function usePostPublishing(
+  draft: WrittenPost,
+  files: ReturnType<typeof useComposerAttachments>,
+  {
+    isEdit,
+    submit,
+    onSubmitted,
+    onFailed,
+  }: {
+    /** It stays on screen until it is saved. A new post is on its wall at once. */
+    isEdit: boolean
+    submit: (post: SubmittedPost) => unknown
+    onSubmitted: () => void
+    onFailed: (message: string) => void
+  },
+) {
+  async function prepare(): Promise<SubmittedPost> {
+    await files.ensureReady()
+    const sent: PostMedia[] = []
+    for (const { file } of files.pendingFiles.value) sent.push(uploaded.get(file) ?? (await upload(file)))
+    const { text, visibility, media, refused } = draft
+    const post = { text: text.trim(), visibility, media: [...media, ...sent], poll: pollOf(draft) }
+    return withClientId(post, refused)
+  }
+
+  return async function publish(): Promise<void> {
+    if (draft.isPublishing) return
+    if (isUnwritten({ ...draft, hasPoll: pollOf(draft) !== null }) && !files.pendingFiles.value.length)
+      return onFailed(t('posts.composer.emptyError'))
+    const holds = holdSession()
+    let written: WrittenPost | null = null
+    draft.isPublishing = true
+    try {
+      const post = await prepare()
+      if (!holds()) return
+      if (!isEdit) {
+        written = { ...draft, media: post.media, refused: post }
+        Object.assign(draft, newPost())
+        files.clearPendingFiles()
+        onSubmitted()
+      }
+      await submit(post)
+    } catch {
+      if (!holds()) return
+      if (written) returnPost(draft, written)
+      onFailed(t('posts.composer.publishFailed'))
+    } finally {
+      if (!written) draft.isPublishing = false // otherwise the next post is there already
+    }
+  }
+}
