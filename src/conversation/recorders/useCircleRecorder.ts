@@ -4,14 +4,14 @@ import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
 import { waitAtMost } from '@/core/async'
 import { triggerHaptic } from '@/core/haptics'
 import { hideKeyboard } from '@/core/keyboard'
-import { bytesOf } from '@/core/platform/base64'
 import { CameraRecorder, type CameraArea, type CameraFacing } from '@/core/platform/cameraRecorder'
-import { nativeFileAddress, readNativeFile } from '@/core/platform/files'
+import { inTurn } from '@/core/platform/deviceTurns'
+import { nativeFileAddress } from '@/core/platform/files'
 import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
+import { readRecordedVideo } from '@/core/platform/recordedVideo'
 import { holdSession } from '@/core/session/generation'
 import { formatPlaybackTime } from '@/messages/waveform'
-import { inTurn } from './deviceTurns'
 import { useCircleZoom } from './useCircleZoom'
 import { useHoldToRecord } from './useHoldToRecord'
 
@@ -153,7 +153,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
     try {
       const video = await stopped
       if (!video || video.durationMs < shortestMs || !video.fileSize) return
-      const blob = await readVideo(video.filePath)
+      const blob = await readRecordedVideo(video.filePath)
       const durationSec = Math.max(1, Math.round(video.durationMs / 1000))
       if (holds()) onSend({ blob, durationSec, localUrl: nativeFileAddress(video.filePath) })
     } catch (error) {
@@ -205,13 +205,6 @@ async function stopRecording(): Promise<CircleFile> {
     await turnOff()
     throw error
   }
-}
-
-async function readVideo(path: string): Promise<Blob> {
-  const type = 'video/mp4'
-  const file = await readNativeFile(path).catch(() => null)
-  if (file?.size) return new Blob([file], { type })
-  return new Blob([bytesOf((await CameraRecorder.readFile({ path })).base64)], { type })
 }
 
 export type CircleRecorder = ReturnType<typeof useCircleRecorder>

@@ -1,9 +1,9 @@
 // Takes up one voice note, with whatever this device records. What is started must be stopped or cancelled.
+import { inTurn } from '@/core/platform/deviceTurns'
 import { readNativeFile } from '@/core/platform/files'
 import { listenTo } from '@/core/platform/listener'
 import { hasNativeVoiceRecorder, NativeVoiceRecorder } from '@/core/platform/voiceRecorder'
 import { computeWaveformPeaks, encodeWaveformPeaks, flatWaveformPeaks } from '@/messages/waveform'
-import { inTurn } from './deviceTurns'
 import { measureVoice } from './voiceMeter'
 
 export interface VoiceRecording {

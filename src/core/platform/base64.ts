@@ -11,3 +11,7 @@ export function base64Of(content: Blob): Promise<string> {
 
 export const bytesOf = (base64: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+
+/** For a whole video: the web view decodes it in one step, and nobody holds the text any longer. */
+export const blobOf = async (base64: string, type: string): Promise<Blob> =>
+  (await fetch(`data:${type};base64,${base64}`)).blob()
