@@ -53,7 +53,14 @@ export const contactRoutes = [
     const wanted = (query.get('q') ?? '').trim().toLowerCase()
     return {
       data: [...world.people.values()]
-        .filter((person) => person !== me && person.completed && wanted !== '' && matches(person, me, wanted))
+        .filter(
+          (person) =>
+            person !== me &&
+            person.completed &&
+            !me.blocked.has(person.id) &&
+            wanted !== '' &&
+            matches(person, me, wanted),
+        )
         .slice(0, Number(query.get('limit') ?? 20))
         .map((person) => entryFor(world, person, me)),
     }
@@ -137,8 +144,10 @@ export const contactRoutes = [
   })),
   signedIn('PUT /v1/chat/contacts/aliases/:id', ({ world, me, params, body }) => {
     me.aliases.set(target(world, me, params.id).id, text(body.alias).trim())
+    tell(world, me.id, 'contacts.book.invalidate')
   }),
-  signedIn('DELETE /v1/chat/contacts/aliases/:id', ({ me, params }) => {
+  signedIn('DELETE /v1/chat/contacts/aliases/:id', ({ world, me, params }) => {
     me.aliases.delete(params.id)
+    tell(world, me.id, 'contacts.book.invalidate')
   }),
 ]

@@ -21,6 +21,8 @@ const iso = (time: number) => new Date(time).toISOString()
 export function nameFor(world: World, personId: string, viewer: Person): string {
   const person = world.people.get(personId)
   if (!person) return ''
+  const alias = viewer.aliases.get(personId)
+  if (alias) return alias
   if (!maySee('name', person, viewer)) return hiddenName
   return `${person.firstName} ${person.lastName}`.trim() || person.nickname
 }

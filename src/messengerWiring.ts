@@ -1,18 +1,17 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
-import { watch } from 'vue'
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
 import { fillShell } from './core/shell/shellParts'
-import { onIncomingContactRequest } from './data/realtime/contacts'
+import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
 import { useConversationsStore } from './messages/conversationsStore'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'
-import { useMessengerRuntimeStore } from './runtime/runtime'
+import { onReconnect } from './runtime/onReconnect'
 
 export { messenger } from './runtime/messenger'
 
@@ -29,12 +28,8 @@ voicePlaybackStore.setCircleSourceResolver(findCircleSource)
 const contactRequests = useIncomingContactRequestsStore()
 const refreshRequests = () => void contactRequests.refresh().catch(() => {})
 onIncomingContactRequest(refreshRequests)
-// What was asked while there was no connection was announced to nobody.
-const runtime = useMessengerRuntimeStore()
-watch(
-  () => runtime.isWsConnected,
-  (isConnected) => isConnected && refreshRequests(),
-)
+onContactsBookInvalidated(refreshRequests) // one may have been answered on another device
+onReconnect(refreshRequests)
 
 fillShell({
   contactRequests,

@@ -1,7 +1,7 @@
 // What fingers and a mouse do to a message: a tap or a right click opens its menu, a swipe answers it, a long press chooses
 // it, and once messages are being chosen a tap does that too.
 import { triggerHaptic } from '@/core/haptics'
-import { useLongPress } from './useLongPress'
+import { useLongPress } from '@/core/ui/useLongPress'
 import { useSwipeToReply } from './useSwipeToReply'
 
 interface State {

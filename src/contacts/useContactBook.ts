@@ -30,7 +30,7 @@ export function useContactBook() {
   const lists = [book, imported, found]
   const aliases = shallowReactive(readCachedAliases())
   const query = ref('')
-  const isLoading = ref(false)
+  const isLoading = ref(!book.value.length)
   const isSearching = ref(false)
   const isImporting = ref(false)
   const error = ref('')
@@ -48,6 +48,8 @@ export function useContactBook() {
     return wanted.value ? all.filter(({ user }) => contactMatchesQuery(user, wanted.value)) : all
   })
 
+  /** The error on screen says that there is no book. */
+  let hasFailed = false
   async function reload(): Promise<void> {
     const holds = holdSession()
     isLoading.value = !book.value.length
@@ -56,8 +58,11 @@ export function useContactBook() {
       if (!holds()) return
       if (JSON.stringify(entries) !== JSON.stringify(book.value)) book.value = entries
       writeCachedBook(entries)
+      if (hasFailed) error.value = ''
+      hasFailed = false
     } catch (failure) {
-      if (!book.value.length) fail('listContactBook', failure)
+      hasFailed = !book.value.length
+      if (hasFailed) fail('listContactBook', failure)
     } finally {
       isLoading.value = false
     }
@@ -85,6 +90,7 @@ export function useContactBook() {
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(wanted, () => {
     clearTimeout(timer)
+    isSearching.value = isSearch.value
     timer = setTimeout(search, searchDelayMs)
   })
   onScopeDispose(() => clearTimeout(timer))

@@ -2,6 +2,8 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { TextKey } from '@/catalogue/shape'
 import { RequestError } from '@/core/errors'
+import { openExternal, webAddress } from '@/core/openExternal'
+import { isPhone } from '@/core/platform/device'
 import { holdSession } from '@/core/session/generation'
 import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
 import { fieldsOf } from '@/data/wireFields'
@@ -25,6 +27,17 @@ const codeOf = (error: unknown): unknown =>
 const steamErrorKey = (error: unknown): TextKey =>
   reasons[String(codeOf(error))] ?? 'messenger.steam.errorGeneric'
 
+/** Fails when the window was refused. The page in it must not steer this one. */
+function openSignIn(address: string): void {
+  const url = webAddress(address)
+  if (!url) throw new Error('Not a web address')
+  if (isPhone()) return openExternal(url) // the system's browser, which tells nothing
+  const page = window.open('', '_blank')
+  if (!page) throw new Error('The sign-in window was refused')
+  page.opener = null
+  page.location.href = url
+}
+
 export function useSteamSettings() {
   const profile = shallowRef<SteamProfile | null>(null)
   const library = shallowRef<SteamGame[]>([])
@@ -43,20 +56,23 @@ export function useSteamSettings() {
     if (profile.value) profile.value = { ...profile.value, ...fields }
   }
 
-  /** Answers whether it worked; if not, the error says why. */
-  async function run(flag: { value: boolean }, work: () => Promise<void>): Promise<boolean> {
+  /** Answers whether it worked; if not, the error says why, unless it is about something left behind. */
+  async function run(
+    flag: { value: boolean },
+    work: () => Promise<void>,
+    isCurrent = holdSession(),
+  ): Promise<boolean> {
     flag.value = true
     errorKey.value = null
-    const holds = holdSession()
     try {
       await work()
       return true
     } catch (error) {
-      if (holds()) errorKey.value = steamErrorKey(error)
+      if (isCurrent()) errorKey.value = steamErrorKey(error)
       if (codeOf(error) === 'steam_disabled') profile.value = null
       return false
     } finally {
-      flag.value = false
+      if (isCurrent()) flag.value = false
     }
   }
 
@@ -79,7 +95,7 @@ export function useSteamSettings() {
     try {
       const address = await steam.startSteamLink()
       if (!isCurrent()) return
-      if (!window.open(address, '_blank')) throw new Error('The sign-in window was refused')
+      openSignIn(address)
       if (!(await waitForLink(isCurrent)) && isCurrent()) errorKey.value = 'messenger.steam.linkTimeout'
     } catch (error) {
       if (isCurrent()) errorKey.value = steamErrorKey(error)
@@ -140,10 +156,12 @@ export function useSteamSettings() {
     async loadInventory(appid: number): Promise<void> {
       inventoryAppId.value = appid
       inventory.value = []
-      await run(isInventoryLoading, async () => {
+      const isCurrent = () => inventoryAppId.value === appid
+      const load = async () => {
         const items = await steam.fetchSteamInventory(appid)
-        if (inventoryAppId.value === appid) inventory.value = items
-      })
+        if (isCurrent()) inventory.value = items
+      }
+      await run(isInventoryLoading, load, isCurrent)
     },
     async saveShowcase(items: SteamShowcaseItem[]): Promise<boolean> {
       if (items.length > mostShown) return false
