@@ -1,5 +1,6 @@
 // The chat list, groups and their members.
 import { changed, ownConversation, postMessage, requireRight, right, systemMessage } from './chat'
+import { communitiesIn, findChannel } from './communityRights'
 import { isOnline, tell } from './realtime'
 import { numbers, Refusal, signedIn, text, texts, type SignedCall } from './router'
 import { maySee } from './relations'
@@ -67,8 +68,21 @@ function hideHistory(conversation: Conversation, member: Member) {
   member.reaction = null
 }
 
+/** Who is in a channel, its name and its end are the business of its community. */
+function ownChat(call: SignedCall<'id'>) {
+  const found = ownConversation(call)
+  if (found.conversation.type === 'community') throw new Refusal(400, 'not_for_channels')
+  return found
+}
+
+function ownGroup(call: SignedCall<'id'>) {
+  const found = ownChat(call)
+  if (found.conversation.type === 'direct') throw new Refusal(400, 'not_a_group')
+  return found
+}
+
 function targetMember(call: SignedCall<'id' | 'userId'>, needed: number) {
-  const { conversation, member } = ownConversation(call)
+  const { conversation, member } = ownGroup(call)
   const { userId } = call.params
   const target = conversation.members.get(userId)
   if (!target) throw new Refusal(404, 'not_a_member')
@@ -107,7 +121,13 @@ export const conversationRoutes = [
       : createGroup(world, me, body)
     return conversationFor(world, created, me)
   }),
-  // Stands before the route with an id, which would take "search" for one.
+  // These two stand before the route with an id, which would take their names for one.
+  signedIn('GET /v1/chat/conversations/by-channel', (call) => {
+    const found = findChannel(call.world, call.query.get('channel_id') ?? '')
+    if (found?.community.id !== call.query.get('community_id')) throw new Refusal(404, 'channel_not_found')
+    const params = { id: String(found.channel.conversationId) }
+    return conversationFor(call.world, ownConversation({ ...call, params }).conversation, call.me)
+  }),
   signedIn('GET /v1/chat/conversations/search', ({ world, query }) => {
     const wanted = (query.get('q') ?? '').trim().toLowerCase()
     return {
@@ -122,8 +142,7 @@ export const conversationRoutes = [
   ),
   signedIn('PATCH /v1/chat/conversations/:id', (call) => {
     const { world, me, body } = call
-    const { conversation, member } = ownConversation(call)
-    if (conversation.type === 'direct') throw new Refusal(400, 'not_a_group')
+    const { conversation, member } = ownGroup(call)
     requireRight(conversation, member, right.rename)
     const name = text(body.name).trim()
     if (name !== '') {
@@ -138,7 +157,7 @@ export const conversationRoutes = [
   }),
   signedIn('DELETE /v1/chat/conversations/:id', (call) => {
     const { world, me, body, query } = call
-    const { conversation, member } = ownConversation(call)
+    const { conversation, member } = ownChat(call)
     if ((text(body.scope) || query.get('scope')) === 'for_everyone') {
       requireRight(conversation, member, right.clear)
       deleteForEveryone(world, conversation)
@@ -152,7 +171,7 @@ export const conversationRoutes = [
   }),
   signedIn('POST /v1/chat/conversations/:id/clear', (call) => {
     const { world, me } = call
-    const { conversation, member } = ownConversation(call)
+    const { conversation, member } = ownChat(call)
     requireRight(conversation, member, right.clear)
     // In a direct chat everybody clears their own copy.
     const cleared = conversation.type === 'direct' ? [me.id] : [...conversation.members.keys()]
@@ -213,9 +232,14 @@ export const conversationRoutes = [
     ownConversation(call).member.muted = false
   }),
   signedIn('GET /v1/chat/notifications/mutes', ({ world, me }) => ({
-    data: [...world.conversations.values()]
-      .filter((conversation) => memberIn(conversation, me)?.muted)
-      .map(({ id }) => ({ scope: 'conversation', target_id: id })),
+    data: [
+      ...[...world.conversations.values()]
+        .filter((conversation) => memberIn(conversation, me)?.muted)
+        .map(({ id }) => ({ scope: 'conversation', target_id: id })),
+      ...[...communitiesIn(world).values()]
+        .filter(({ members }) => members.get(me.id)?.muted)
+        .map(({ id }) => ({ scope: 'community', target_id: id })),
+    ],
   })),
 
   signedIn('POST /v1/chat/conversations/:id/typing', (call) => {
@@ -243,8 +267,7 @@ export const conversationRoutes = [
   })),
   signedIn('POST /v1/chat/conversations/:id/participants', (call) => {
     const { world, me, body } = call
-    const { conversation, member } = ownConversation(call)
-    if (conversation.type === 'direct') throw new Refusal(400, 'not_a_group')
+    const { conversation, member } = ownGroup(call)
     requireRight(conversation, member, right.add)
     const added = texts(body.participant_ids).filter(
       (id) => world.people.has(id) && !conversation.members.has(id),
@@ -270,7 +293,7 @@ export const conversationRoutes = [
     permissions: ownConversation(call).conversation.adminPermissions,
   })),
   signedIn('PUT /v1/chat/conversations/:id/admin-permissions', (call) => {
-    const { conversation, member } = ownConversation(call)
+    const { conversation, member } = ownGroup(call)
     if (member.role !== 'owner') throw new Refusal(403, 'forbidden')
     conversation.adminPermissions = Number(call.body.permissions)
     return { permissions: conversation.adminPermissions }

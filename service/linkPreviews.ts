@@ -1,5 +1,5 @@
 // Previews of web addresses. Nothing is fetched: a few pages are known, the others are named after their address.
-import { mediaAddress } from './media'
+import { lastingAddress } from './media'
 import type { World } from './world'
 
 interface Page {
@@ -19,10 +19,12 @@ const pages: Record<string, Page> = {
     title: 'Small type, big trouble',
     description: 'Why 11 px looked fine on your screen and nowhere else.',
   },
+  'https://parlivo.example/join/starry-night': {
+    title: 'Night Sky Club',
+    description: 'You are invited. Bring a hat.',
+    picture: 'picture-telescope',
+  },
 }
-
-// Far away and always the same, so that the picture's address is too and browsers keep it.
-const never = Date.UTC(2100, 0)
 
 export function previewOf(world: World, address: string) {
   if (!/^https?:/.test(address) || !URL.canParse(address)) return null
@@ -34,6 +36,6 @@ export function previewOf(world: World, address: string) {
     domain: url.hostname,
     title: known?.title ?? (decodeURIComponent(lastName).replace(/[-_]+/g, ' ') || url.hostname),
     description: known?.description ?? '',
-    image: known?.picture && mediaAddress(world, known.picture, never),
+    image: known?.picture && lastingAddress(world, known.picture),
   }
 }

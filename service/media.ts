@@ -25,6 +25,10 @@ const signature = (id: string, expires: number) =>
 export const mediaAddress = (world: World, id: string, expires: number) =>
   `${world.origin}/api/v1/media/file/${encodeURIComponent(id)}?expires=${expires}&signature=${signature(id, expires)}`
 
+// Far away and always the same, so that the address is too and browsers keep the picture.
+const never = Date.UTC(2100, 0)
+export const lastingAddress = (world: World, id: string) => mediaAddress(world, id, never)
+
 const kindOf = (mimeType: string) => /^(image|video|audio)\//.exec(mimeType)?.[1] ?? 'file'
 
 function find(world: World, id: string): Media {

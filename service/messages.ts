@@ -12,6 +12,7 @@ import {
   tellOfMessage,
   type NewMessage,
 } from './chat'
+import { requirePosting } from './communityRights'
 import { previewOf } from './linkPreviews'
 import { mediaIn } from './media'
 import { page, walk } from './pages'
@@ -80,7 +81,8 @@ function readMessage(call: SignedCall<'id'>, conversation: Conversation): NewMes
     postId,
     replyTo: original?.id,
     quote: (original && text(body.quote_text)) || undefined,
-    threadRoot: conversation.type === 'community' ? (original?.threadRoot ?? original?.id) : undefined,
+    threadRoot:
+      conversation.channel?.type === 'announcement' ? (original?.threadRoot ?? original?.id) : undefined,
     linkPreview: readPreview(world, body.link_preview),
     mentions: list(body.mentions)
       .map(fields)
@@ -148,6 +150,7 @@ export const messageRoutes = [
     const first = sentIn(world).get(sentKey)
     if (first) return messageFor(world, conversation, first, me)
     requireNoBlock(world, conversation)
+    requirePosting(world, conversation, me)
     const message = addMessage(world, conversation, readMessage(call, conversation))
     if (clientId !== '') sentIn(world).set(sentKey, message)
     for (const viewer of listeners(world, conversation))
@@ -195,6 +198,7 @@ export const messageRoutes = [
     const { world, me, body } = call
     const { conversation } = ownConversation(call)
     requireNoBlock(world, conversation)
+    requirePosting(world, conversation, me)
     const source = ownConversation({
       ...call,
       params: { id: String(body.source_conversation_id) },

@@ -1,5 +1,6 @@
 // Posts on the walls of people and groups, the feed, and what people do with them. A repost is the same post on another
 // wall: it has comments of its own, but shares text, media, poll and reactions with its original.
+import { communitiesIn, mayPostInChannel, mayReadChannel } from './communityRights'
 import { mediaIn } from './media'
 import { isFriend, isVisibility, maySee } from './relations'
 import { fields, list, Refusal, signedIn, text, texts, type SignedCall } from './router'
@@ -61,11 +62,12 @@ const iso = (time: number) => new Date(time).toISOString()
 const postsIn = records((world) => {
   const now = Date.now()
   const named = new Map<string, Post>()
-  return seededPosts.map((seed, index) => {
+  const posts = seededPosts.map((seed, index) => {
     const post = grow(world, seed, index, now - seed.hoursAgo * hour, named)
     if (seed.as) named.set(seed.as, post)
     return post
   })
+  return [...posts, ...announcements(world)].sort((one, other) => one.createdAt - other.createdAt)
 })
 /** What was sent under a client id: the second try finds the first. */
 const sentIn = records(() => new Map<string, Post>())
@@ -129,20 +131,56 @@ function growComments(world: World, seeds: SeededComment[], from: number, during
   })
 }
 
+/** Messages have drawn reactions with names. */
+const emojiOf: Record<string, string> = { heart: '❤️', fire: '🔥', squinting: '😂' }
+
+/** The announcement channels of communities are walls too: what their members were told stands there. */
+const announcements = (world: World): Post[] =>
+  [...communitiesIn(world).values()]
+    .flatMap(({ channels }) => channels.filter(({ type }) => type === 'announcement'))
+    .flatMap(({ id: ownerId, conversationId }) =>
+      world.conversations.get(conversationId)!.messages.map((message) => ({
+        id: `post-of-${message.id}`,
+        authorId: message.senderId,
+        ownerType: 'channel',
+        ownerId,
+        text: message.body,
+        media: (message.attachments ?? []).map(({ mediaId }) => mediaOf(world, mediaId)),
+        poll: null,
+        visibility: 'everyone',
+        original: null,
+        reactions: new Map(
+          [...(message.reactions ?? [])].map(([name, people]) => [emojiOf[name] ?? name, new Set(people)]),
+        ),
+        comments: [],
+        views: 40 + (message.id % 50),
+        createdAt: message.createdAt,
+        updatedAt: message.createdAt,
+      })),
+    )
+
 // ---- Who may see what
 
-/** Who belongs to a wall that is nobody's own */
-const membersOf = (world: World, { ownerType, ownerId }: Pick<Post, 'ownerType' | 'ownerId'>) => {
-  const owner = world.conversations.get(Number(ownerId))
-  return owner?.type === (ownerType === 'group' ? 'group' : 'community') ? owner.members : undefined
+type Wall = Pick<Post, 'ownerType' | 'ownerId'>
+
+/** Walls that are nobody's own belong to the members of a group or of a channel's community. */
+function mayReadWall(world: World, { ownerType, ownerId }: Wall, viewer: Person): boolean {
+  if (ownerType === 'channel') return mayReadChannel(world, ownerId, viewer)
+  const group = world.conversations.get(Number(ownerId))
+  return group?.type === 'group' && group.members.has(viewer.id)
 }
+
+const mayPostOnWall = (world: World, wall: Wall, author: Person) =>
+  wall.ownerType === 'channel'
+    ? mayPostInChannel(world, wall.ownerId, author)
+    : mayReadWall(world, wall, author)
 
 const areApart = (one: Person, other: Person) => one.blocked.has(other.id) || other.blocked.has(one.id)
 
 function mayRead(world: World, post: Post, viewer: Person): boolean {
   const author = world.people.get(post.authorId)
   if (!author || (post.original && !mayRead(world, post.original, viewer))) return false
-  if (post.ownerType !== 'user') return membersOf(world, post)?.has(viewer.id) ?? false
+  if (post.ownerType !== 'user') return mayReadWall(world, post, viewer)
   if (author === viewer) return true
   if (areApart(author, viewer) || !maySee('profile', author, viewer)) return false
   return post.visibility === 'everyone' || (post.visibility === 'friends' && isFriend(author, viewer))
@@ -342,14 +380,14 @@ export const postRoutes = [
   }),
   signedIn('GET /v1/walls/:type/:id/posts', (call) => {
     const { type, id } = call.params
-    if (!membersOf(call.world, { ownerType: type, ownerId: id })?.has(call.me.id))
+    if (!mayReadWall(call.world, { ownerType: type, ownerId: id }, call.me))
       throw new Refusal(403, 'not_a_member')
     return page(call, ({ ownerType, ownerId }) => ownerType === type && ownerId === id)
   }),
   signedIn('POST /v1/posts', (call) => publish(call)),
   signedIn('POST /v1/walls/:type/:id/posts', (call) => {
     const wall = { ownerType: call.params.type, ownerId: call.params.id }
-    if (!membersOf(call.world, wall)?.has(call.me.id)) throw new Refusal(403, 'not_a_member')
+    if (!mayPostOnWall(call.world, wall, call.me)) throw new Refusal(403, 'posting_not_allowed')
     return publish(call, wall)
   }),
 

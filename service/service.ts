@@ -5,6 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
 import { authRoutes } from './auth'
 import { handleCallFrame } from './calls'
+import { communityRoutes } from './communities'
+import { communityMemberRoutes } from './communityMembers'
 import { contactRoutes } from './contacts'
 import { conversationRoutes } from './conversations'
 import { mediaRoutes } from './media'
@@ -30,6 +32,8 @@ const routes = [
   ...userRoutes,
   ...contactRoutes,
   ...conversationRoutes,
+  ...communityRoutes,
+  ...communityMemberRoutes,
   ...messageRoutes,
   ...messageMarkRoutes,
   ...sharedRoutes,

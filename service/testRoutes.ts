@@ -2,6 +2,7 @@
 // Without `user` (a nickname) a switch holds for everybody in the same world. README.md lists them.
 import { phoneChecksIn } from './auth'
 import { postMessage } from './chat'
+import { communitiesIn, tellCommunity } from './communityRights'
 import { openDirect } from './conversations'
 import { socketsIn } from './realtime'
 import { Answer, open, Refusal, text, type Call } from './router'
@@ -81,6 +82,17 @@ export const testRoutes = [
       if (count < times) setTimeout(write, pause, count + 1)
     }
     write(1)
+  }),
+  open('POST /test/nickname', ({ world, body }) => {
+    const community = communitiesIn(world).get(text(body.community_id))
+    const userId = named(world, body.user) ?? ''
+    const member = community?.members.get(userId)
+    if (!member) throw new Refusal(404, 'not_a_member')
+    member.nickname = text(body.nickname) || undefined
+    tellCommunity(world, community!, 'community.nickname.updated', {
+      user_id: userId,
+      nickname: text(body.nickname),
+    })
   }),
   open('POST /test/heavy', ({ world }) => addHeavyAccount(world)),
   open('POST /test/reset', ({ world }) => {

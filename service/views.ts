@@ -144,7 +144,7 @@ export function messageFor(world: World, conversation: Conversation, message: Me
       ...mention,
       label: message.body.slice(mention.offset, mention.offset + mention.length),
     })),
-    comments: conversation.type === 'community' ? commentsOf(conversation, message) : undefined,
+    comments: conversation.channel?.type === 'announcement' ? commentsOf(conversation, message) : undefined,
     thread_root_id: message.threadRoot,
     pinned_at: message.pinned ? iso(message.pinned.at) : null,
     pinned_by: message.pinned?.by ?? null,
@@ -189,9 +189,14 @@ export function conversationFor(world: World, conversation: Conversation, viewer
     name: peerId ? nameFor(world, peerId, viewer) : conversation.name,
     created_by: conversation.createdBy,
     created_at: iso(conversation.createdAt),
-    participants: [...conversation.members.keys()]
-      .filter((id) => id !== viewer.id)
-      .map((id) => ({ id, name: nameFor(world, id, viewer) })),
+    community_id: conversation.channel?.communityId,
+    channel_id: conversation.channel?.id,
+    // A community has hundreds of them, in each of its channels.
+    participants: conversation.channel
+      ? []
+      : [...conversation.members.keys()]
+          .filter((id) => id !== viewer.id)
+          .map((id) => ({ id, name: nameFor(world, id, viewer) })),
     peer_user_id: peerId,
     peer_deleted: peerId !== undefined && !peer,
     peer_is_bot: false,

@@ -106,9 +106,13 @@ export interface Member {
   reaction: Reaction | null
 }
 
+export type ChannelType = 'text' | 'voice' | 'announcement'
+
 export interface Conversation {
   id: number
+  /** What is written in a channel of a community is a conversation of its members. */
   type: 'direct' | 'group' | 'community'
+  channel?: { id: string; communityId: string; type: ChannelType }
   name: string
   avatar: string | null
   isPublic: boolean
@@ -206,8 +210,10 @@ export function addConversation(
 /** Ids of conversations, messages and requests: they only rise. */
 export const nextId = (world: World) => (world.lastId += 1)
 
-export const personByNickname = (world: World, nickname: string) =>
-  [...world.people.values()].find((person) => person.nickname.toLowerCase() === nickname.trim().toLowerCase())
+export function personByNickname(world: World, nickname: string): Person | undefined {
+  const wanted = nickname.trim().toLowerCase()
+  for (const person of world.people.values()) if (person.nickname.toLowerCase() === wanted) return person
+}
 
 export const personByPhone = (world: World, phone: string) =>
   [...world.people.values()].find((person) => person.phone !== '' && person.phone === phone)

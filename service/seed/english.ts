@@ -110,6 +110,19 @@ export const chatsInEnglish: Chat[] = [
       ['grace', 'Page one is this forest. Too foggy?', { after: 65, photos: ['photo-forest'], as: 'forest' }],
       ['anna', 'Just foggy enough for a letter to get lost', { after: 10, replyTo: 'forest' }],
       ['grace', 'Stealing that for page two'],
+      [
+        'anna',
+        '',
+        {
+          after: 300,
+          event: 'community_invited',
+          targets: ['grace'],
+          params: { community_id: 'c-night-sky', community_name: 'Night Sky Club' },
+        },
+      ],
+      ['grace', 'I was in it for a minute! Then I pressed something red', { after: 7 }],
+      ['anna', 'That was "Leave". Come back in: https://parlivo.example/join/starry-night', { after: 2 }],
+      ['grace', 'Tonight, when the hedgehog is asleep'],
     ],
   },
   {

@@ -75,6 +75,8 @@ export const seededMedia: Media[] = [
   photo('hedgehog', 960, 1200),
   photo('rain', 960, 960),
   photo('sunflowers', 900, 1200),
+  photo('milkyway', 1200, 800),
+  photo('yard', 1200, 800),
   seeded('circle-hello', 'circle.webm', 'video/webm', () => picture('hello.webm'), {
     width: 320,
     height: 320,

@@ -181,6 +181,18 @@ const emblems: Record<string, string> = {
     '#f4d58d',
     '<path d="M52 96h136v144H52z" fill="#bf5b3d"/><path d="M40 100l80-58 80 58z" fill="#708d81"/><g fill="#fff3cf"><path d="M72 118h28v32H72zM140 118h28v32h-28zM72 170h28v32H72z"/></g><path d="M140 170h28v70h-28z" fill="#5b3a29"/><circle cx="161" cy="206" r="3" fill="#f4d58d"/><path d="M86 118v32M154 118v32M86 170v32" stroke="#bf5b3d" stroke-width="3"/>',
   ),
+  telescope: emblem(
+    '#22305e',
+    '<g fill="#fff"><circle cx="44" cy="60" r="4"/><circle cx="88" cy="34" r="3"/><circle cx="206" cy="118" r="4"/><circle cx="30" cy="132" r="3"/><circle cx="140" cy="52" r="3"/></g><path d="M196 26a34 34 0 1 0 18 58 40 40 0 0 1-18-58z" fill="#ffe3a1"/><path d="M0 204q120-44 240 0v36H0z" fill="#121a3a"/><path d="M112 146l-34 62M112 146v62M112 146l34 62" stroke="#e9a43a" stroke-width="9" stroke-linecap="round"/><g transform="rotate(-36 112 138)"><rect x="58" y="120" width="104" height="36" rx="8" fill="#f4f1ea"/><rect x="150" y="114" width="26" height="48" rx="7" fill="#d1495b"/><rect x="40" y="128" width="24" height="20" rx="5" fill="#8ea2d8"/></g>',
+  ),
+  linden: emblem(
+    '#f7e3b2',
+    '<path d="M0 198q120-24 240 0v42H0z" fill="#93b56f"/><path d="M108 210l6-80h14l8 80z" fill="#6e4a2c"/><path d="M120 172c-64 4-92-34-78-76 8-24 26-30 40-28C90 40 106 26 122 26s32 14 38 42c16-2 34 6 40 28 12 42-16 80-80 76z" fill="#5f9c55"/><path d="M120 160V76M120 128l-34-26M120 112l32-28" stroke="#3f7645" stroke-width="6" stroke-linecap="round" fill="none"/><g fill="#fff0a6"><circle cx="76" cy="126" r="6"/><circle cx="166" cy="116" r="6"/><circle cx="98" cy="62" r="6"/><circle cx="146" cy="54" r="6"/><circle cx="150" cy="148" r="6"/></g>',
+  ),
+  radio: emblem(
+    '#d1495b',
+    '<path d="M160 76l30-52" stroke="#fff3e0" stroke-width="7" stroke-linecap="round"/><circle cx="191" cy="22" r="7" fill="#ffd166"/><rect x="34" y="76" width="172" height="120" rx="24" fill="#fff3e0"/><circle cx="88" cy="136" r="36" fill="#2f4858"/><g fill="none" stroke="#8fb7c4" stroke-width="5"><circle cx="88" cy="136" r="24"/><circle cx="88" cy="136" r="11"/></g><rect x="138" y="104" width="50" height="18" rx="6" fill="#ffd166"/><path d="M166 104v18" stroke="#d1495b" stroke-width="4"/><circle cx="150" cy="156" r="11" fill="#2f4858"/><circle cx="178" cy="156" r="11" fill="#2f4858"/><path d="M58 196v14M182 196v14" stroke="#2f4858" stroke-width="10" stroke-linecap="round"/>',
+  ),
 }
 
 /** SVG sources by name. */
