@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { send, signIn, startService, type Client } from './testing'
 
 startService()
@@ -163,6 +163,23 @@ it('opens announcements together with their comments, and closes both', async ()
   await yanka.hears('chat.conversation.deleted', 2)
   const { channels } = await ask<{ channels: CommunityContent[] }>(yanka, `GET ${sky}/channels`)
   expect(channels.filter(({ name }) => name === 'Eclipse')).toEqual([])
+})
+
+it('stops telling that somebody types when the channel is gone', async () => {
+  const { anna, yanka } = await meet('typing')
+  await Promise.all([anna.connect(), yanka.connect()])
+  const chat = await conversationOf(yanka, 'campfire')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  try {
+    await yanka.send(`POST /v1/chat/conversations/${chat}/typing`)
+    vi.advanceTimersToNextTimer()
+    await anna.hears('chat.user.typing', 2)
+    await anna.send(`DELETE ${sky}/channels/c-night-sky-campfire`)
+    vi.advanceTimersToNextTimer()
+    expect(vi.getTimerCount()).toBe(0)
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 it('shows an uploaded picture at an address that loads', async () => {

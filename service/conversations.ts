@@ -243,11 +243,14 @@ export const conversationRoutes = [
   })),
 
   signedIn('POST /v1/chat/conversations/:id/typing', (call) => {
-    const { member } = ownConversation(call)
+    const { world, me } = call
+    const { conversation, member } = ownConversation(call)
     tellTyping(call, 'chat.user.typing')
     clearInterval(typists.get(member))
     const timer = setInterval(() => {
-      if (isOnline(call.world, call.me.id)) tellTyping(call, 'chat.user.typing')
+      // Who types may be taken out of the chat meanwhile, and the chat may end.
+      const isThere = world.conversations.get(conversation.id)?.members.get(me.id) === member
+      if (isThere && isOnline(world, me.id)) tellTyping(call, 'chat.user.typing')
       else clearInterval(timer)
     }, repeatTypingMs).unref()
     typists.set(member, timer)
