@@ -11,6 +11,8 @@ export interface Media {
   mimeType: string
   width?: number
   height?: number
+  /** A picture that stands for a film */
+  thumbnailId?: string
   /** Seeded pictures are drawn when somebody first looks at them. */
   read(): Buffer
 }
@@ -92,7 +94,8 @@ export const mediaRoutes = [
     }
   }),
   signedIn('POST /v1/media/sign', ({ world, body }) => {
-    const media = find(world, text(body.media_id))
+    const file = find(world, text(body.media_id))
+    const media = body.thumbnail === true && file.thumbnailId ? find(world, file.thumbnailId) : file
     if (body.thumbnail === true && kindOf(media.mimeType) !== 'image') throw new Refusal(404, 'no_thumbnail')
     const expires = Date.now() + Number(body.expires_in_seconds ?? 3600) * 1000
     return {

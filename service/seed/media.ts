@@ -62,6 +62,14 @@ export const seededMedia: Media[] = [
       height: 480,
     }),
   ),
+  ...['stork', 'aurora', 'box', 'tram', 'tea', 'balloons', 'boat', 'lighthouse'].map((name) =>
+    photo(name, 1080, 1920),
+  ),
+  photo('river', 540, 960),
+  {
+    ...seeded('film-river', 'river.webm', 'video/webm', () => picture('river.webm')),
+    ...{ width: 540, height: 960, thumbnailId: 'photo-river' },
+  },
   photo('lake', 1200, 800),
   photo('forest', 900, 1200),
   photo('city', 1200, 800),

@@ -20,13 +20,45 @@ interface SeedAlbum {
 }
 
 export const seededStories: SeedStory[] = [
-  { by: 'alesya', media: 'photo-lake', caption: 'Вечар на Браславе', hoursAgo: 5, seenBy: 'yanka anna' },
-  { by: 'grace', media: 'photo-cat', caption: 'He says the view is fine', hoursAgo: 1, seenBy: 'ben' },
-  { by: 'maxim', media: 'photo-forest', hoursAgo: 9, seenBy: 'anna ben tamara yanka' },
-  { by: 'anna', media: 'photo-city', caption: 'Не спится', hoursAgo: 3, seenBy: 'maxim ben grace' },
-  { by: 'anna', media: 'photo-pie', hoursAgo: 50, archived: true },
+  { by: 'alesya', media: 'photo-stork', caption: 'Буслы вярнуліся!', hoursAgo: 7, seenBy: 'yanka tamara' },
+  {
+    ...{ by: 'alesya', media: 'film-river', seconds: 6, hoursAgo: 2, seenBy: 'yanka' },
+    caption: 'Купалле. Вянок Янкі паплыў далей за ўсіх 🌿',
+  },
+  { by: 'grace', media: 'photo-box', caption: 'He fits, therefore he sits', hoursAgo: 1, seenBy: 'ben' },
+  {
+    by: 'ben',
+    media: 'photo-tram',
+    caption: 'Last tram, first umbrella',
+    hoursAgo: 4,
+    seenBy: 'grace alesya',
+  },
+  { by: 'ben', media: 'photo-city', hoursAgo: 3, seenBy: 'grace' },
+  { by: 'maxim', media: 'photo-aurora', hoursAgo: 11, seenBy: 'anna ben tamara yanka' },
+  {
+    ...{ by: 'tamara', media: 'photo-tea', hoursAgo: 15, seenBy: 'anna maxim alesya' },
+    caption: 'Снегирь прилетел ровно к чаю. Варенье вишнёвое, без косточек, приходите',
+  },
+  { by: 'yanka', media: 'photo-boat', caption: 'Першы раўнд: я супраць лужыны', hoursAgo: 5 },
+  {
+    ...{ by: 'anna', media: 'photo-balloons', caption: 'Проснулась в пять. Не жалею', hoursAgo: 6 },
+    seenBy: 'maxim ben grace tamara alesya',
+  },
+
+  { by: 'anna', media: 'photo-lighthouse', caption: 'Маяк', hoursAgo: 400, archived: true },
+  { by: 'anna', media: 'photo-lake', hoursAgo: 380, archived: true },
+  { by: 'anna', media: 'photo-pie', caption: 'Решётка почти ровная', hoursAgo: 90, archived: true },
+  { by: 'anna', media: 'photo-forest', hoursAgo: 60, archived: true },
+  { by: 'grace', media: 'photo-cat', caption: 'He says the view is fine', hoursAgo: 70, archived: true },
+  { by: 'maxim', media: 'photo-lake', hoursAgo: 381, archived: true },
+  { by: 'maxim', media: 'photo-forest', hoursAgo: 300, archived: true },
+  { by: 'ben', media: 'photo-city', hoursAgo: 200, archived: true },
 ]
 
 export const seededAlbums: SeedAlbum[] = [
-  { by: 'anna', title: 'Кухня', visibility: 'friends', stories: ['photo-pie'] },
+  { by: 'anna', title: 'Лето у воды', visibility: 'public', stories: ['photo-lake', 'photo-lighthouse'] },
+  { by: 'anna', title: 'Кухня', visibility: 'private', stories: ['photo-pie'] },
+  { by: 'grace', title: 'Biscuit', visibility: 'friends', stories: ['photo-cat'] },
+  { by: 'maxim', title: 'Палатка', visibility: 'public', stories: ['photo-forest', 'photo-lake'] },
+  { by: 'ben', title: 'Late trains', visibility: 'private', stories: ['photo-city'] },
 ]

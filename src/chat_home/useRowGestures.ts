@@ -10,7 +10,8 @@ const stillPx = 10
 const directionPx = 12
 
 interface Answers {
-  tap: () => void
+  /** On this part of the row */
+  tap: (target: EventTarget | null) => void
   /** At the place in the window where the finger came down; without it nothing is held. */
   hold?: (x: number, y: number) => void
   canSwipe: () => boolean
@@ -71,9 +72,9 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
     if (isFarEnough) swiped()
   }
 
-  function onClick({ detail }: MouseEvent) {
+  function onClick({ detail, target }: MouseEvent) {
     // The keyboard's click has no press of its own before it.
-    if (!isSpent || detail === 0) tap()
+    if (!isSpent || detail === 0) tap(target)
   }
 
   function onContextmenu(event: MouseEvent) {

@@ -1,4 +1,5 @@
 // What the service says about calls. The call store lies above this folder, so it is handed in.
+import { createListeners } from '@/data/realtime/listeners'
 import type { CallSignal, RealtimeEvent } from '@/data/realtime/protocol'
 
 type CallEvent = Extract<RealtimeEvent, { type: `call.${string}` }>
@@ -25,7 +26,13 @@ let load: () => Promise<CallHandlers | null> = async () => null
 /** Called once by messengerWiring.ts. The store may be loaded with the first call. */
 export const provideCallHandlers = (loader: typeof load): void => void (load = loader)
 
+const incoming = createListeners<[]>('[callEvents] listener error:')
+
+/** Somebody calls: what covers the whole page makes way. Answers how to stop. */
+export const onIncomingCall = incoming.add
+
 export async function onCallEvent({ type, payload }: CallEvent): Promise<void> {
+  if (type === 'call.invite') incoming.call()
   const calls = await load()
   calls?.[handlers[type]](payload)
 }

@@ -1,0 +1,32 @@
+// Small pictures that stand for stories and albums. There may be hundreds: a few are signed at a time.
+import { onUserDataReset } from '@/core/userDataReset'
+import { ensureSignedUrl, signedUrl } from '@/data/signedMedia'
+import type { Story } from './storiesApi'
+import { isFilm } from './storyPlayback'
+
+const signersAtOnce = 4
+const waiting = new Set<string>()
+let signers = 0
+
+/** The file itself serves where the service has no thumbnail. */
+export function signCovers(mediaIds: Iterable<string>): void {
+  for (const id of mediaIds) if (id && !signedUrl(id, 'thumbnail') && !signedUrl(id)) waiting.add(id)
+  for (let idle = signersAtOnce - signers; idle > 0; idle -= 1) void signWaiting()
+}
+
+async function signWaiting(): Promise<void> {
+  signers += 1
+  for (const id of waiting) {
+    waiting.delete(id)
+    if (!(await ensureSignedUrl(id, 'thumbnail'))) await ensureSignedUrl(id)
+  }
+  signers -= 1
+}
+
+/** A film without a thumbnail has none. */
+export function storyCover(story: Story): string | null {
+  const { media_id: id } = story.media
+  return signedUrl(id, 'thumbnail') ?? (isFilm(story) ? null : signedUrl(id))
+}
+
+onUserDataReset(() => waiting.clear())
