@@ -1,4 +1,4 @@
-import { onMounted, watch, type Ref } from 'vue'
+import { watch, type Ref } from 'vue'
 
 /** Makes the field as high as its text, within the bounds that its styles give. */
 export function useComposerAutosize(
@@ -14,5 +14,5 @@ export function useComposerAutosize(
 
   watch(text, resize, { flush: 'post' })
   // An empty field has the height it starts with, and measuring would lay out the whole page.
-  onMounted(() => text.value && resize())
+  watch(field, () => text.value && resize(), { flush: 'post' })
 }
