@@ -17,10 +17,11 @@ export function useTextAboveKeyboard(
   function update() {
     const written = text()
     if (!written || !covered.value || !room.value || !tools.value) return void (lift.value = 0)
-    const { offsetTop: top, offsetWidth: width, offsetHeight: height } = room.value
+    const { offsetTop: top, offsetLeft: left, offsetWidth: width, offsetHeight: height } = room.value
     const stage = fitStage({ width, height })
     const middle = top + (height - stage.height) / 2 + written.y * stage.height
-    const visible = innerHeight - covered.value - tools.value.offsetHeight
+    const areToolsBeside = tools.value.offsetLeft >= left + width
+    const visible = innerHeight - covered.value - (areToolsBeside ? 0 : tools.value.offsetHeight)
     lift.value = Math.max(0, middle + gapPx - visible)
   }
   watch([covered, () => text()?.id], update, { flush: 'post' })

@@ -1,0 +1,211 @@
+// Making a story, from the camera or the gallery to the picture that others get.
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { Phone } from './phone'
+import { Talker } from './talker'
+
+/** Runs in the page: remembers each address that was made for a file, and how often it was released. */
+function countAddresses() {
+  const released: Record<string, number> = {}
+  const { createObjectURL, revokeObjectURL } = URL
+  URL.createObjectURL = (file) => {
+    const address = createObjectURL.call(URL, file)
+    released[address] = 0
+    return address
+  }
+  URL.revokeObjectURL = (address) => {
+    released[address]! += 1
+    revokeObjectURL.call(URL, address)
+  }
+  Object.assign(window, { released })
+}
+
+/** A picture of one colour */
+async function picture(page: Page, color: string, width: number, height: number) {
+  const base64 = await page.evaluate(
+    ([color, width, height]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const surface = canvas.getContext('2d')!
+      surface.fillStyle = color
+      surface.fillRect(0, 0, width, height)
+      return canvas.toDataURL('image/png').split(',')[1]!
+    },
+    [color, width, height] as const,
+  )
+  return { name: `${color}.png`, mimeType: 'image/png', buffer: Buffer.from(base64, 'base64') }
+}
+
+class Maker extends Talker {
+  private readonly maker = () => this.page.getByRole('dialog', { name: 'New story' })
+  private readonly button = (name: string) => this.maker().getByRole('button', { name, exact: true })
+  private readonly stage = () => this.maker().getByRole('group')
+
+  async beginsStory() {
+    await this.presses('Profile')
+    await this.presses('Add story')
+  }
+  does = (name: string) => this.button(name).click()
+  isDone = () => this.maker().waitFor({ state: 'detached' })
+  seesCamera = () => this.button('Capture').waitFor()
+  seesEditor = () => this.button('Publish').waitFor()
+  isToldInMaker = (text: string) => this.maker().getByText(text).waitFor()
+
+  private async chooses(opener: string, color: string, width: number, height: number) {
+    const file = await picture(this.page, color, width, height)
+    const [chooser] = await Promise.all([this.page.waitForEvent('filechooser'), this.does(opener)])
+    await chooser.setFiles(file)
+  }
+  async choosesPhoto(color: string) {
+    await this.chooses('Open gallery', color, 800, 400)
+    await this.seesEditor()
+  }
+  async laysOver(color: string) {
+    await this.chooses('Overlay', color, 100, 100)
+    await this.button('Rotate left').waitFor()
+  }
+  /** Places are shares of the stage. */
+  async drags(from: [x: number, y: number], to: [x: number, y: number]) {
+    const { x, y, width, height } = (await this.stage().boundingBox())!
+    await this.page.mouse.move(x + from[0] * width, y + from[1] * height)
+    await this.page.mouse.down()
+    await this.page.mouse.move(x + to[0] * width, y + to[1] * height, { steps: 5 })
+    await this.page.mouse.up()
+  }
+  captions = (text: string) => this.maker().getByPlaceholder('Caption…').fill(text)
+  hasCaptioned = (text: string) =>
+    expect.poll(() => this.maker().getByPlaceholder('Caption…').inputValue()).toBe(text)
+  async edits(photo: 'Photo') {
+    await this.does(photo)
+    const editor = this.page.getByRole('dialog', { name: 'Photo editor' })
+    await editor.getByRole('button', { name: 'Done' }).click()
+    await editor.waitFor({ state: 'detached' })
+  }
+
+  /** The newest story of somebody who has two: its picture's size, and its colours at these places. */
+  async looksAtNewStory(author: string, places: [x: number, y: number][]) {
+    await this.reloads() // nothing announces a story
+    await this.page.getByRole('listitem').filter({ hasText: author }).locator('.avatar').click()
+    const viewer = this.page.getByRole('dialog', { name: author })
+    await viewer.waitFor()
+    await this.page.keyboard.press('ArrowRight')
+    const picture = viewer.getByRole('img', { name: 'At the lake' })
+    return picture.evaluate(async (element, places) => {
+      const picture = element as HTMLImageElement
+      await picture.decode()
+      const { naturalWidth: width, naturalHeight: height } = picture
+      const surface = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+      surface.drawImage(picture, 0, 0)
+      const colors = places.map(([x, y]) => {
+        const rgb = [...surface.getImageData(x * width, y * height, 1, 1).data].slice(0, 3)
+        return rgb.map((share) => (share > 127 ? 1 : 0)).join('')
+      })
+      return { width, height, colors }
+    }, places)
+  }
+
+  countsAddresses = () => this.page.evaluate(countAddresses)
+  /** How often each address was released. */
+  released = () =>
+    this.page.evaluate(() => Object.values((window as unknown as { released: object }).released))
+
+  async holds(name: string) {
+    const { x, y } = (await this.button(name).boundingBox())!
+    await this.page.mouse.move(x + 20, y + 20)
+    await this.page.mouse.down()
+  }
+  letsGo = () => this.page.mouse.up()
+  goesBack = () => this.page.goBack()
+}
+
+it('shows others the photo with everything that was laid over it and drawn on it', async () => {
+  const world = crypto.randomUUID()
+  const [anna, grace] = await Promise.all([Maker.signsIn('anna', world), Maker.signsIn('grace', world)])
+  await anna.beginsStory()
+  await anna.choosesPhoto('lime')
+  await anna.captions('At the lake')
+  await anna.laysOver('blue')
+  await anna.drags([0.5, 0.5], [0.3, 0.2])
+  await anna.does('Done')
+  await anna.does('Draw')
+  await anna.does('#f43f5e')
+  await anna.drags([0.1, 0.7], [0.9, 0.7])
+  await anna.does('Done')
+  await anna.does('Publish')
+  await anna.isDone()
+
+  const places: [number, number][] = [
+    [0.3, 0.2],
+    [0.5, 0.7],
+    [0.5, 0.5],
+    [0.9, 0.9],
+  ]
+  expect(await grace.looksAtNewStory('Анна Соколова', places)).toEqual({
+    ...{ width: 1080, height: 1920 },
+    colors: ['001', '100', '010', '010'],
+  })
+})
+
+it('keeps everything when the service refuses a story, and sends the picture only once', async () => {
+  const anna = await Maker.signsIn('anna', crypto.randomUUID())
+  await anna.beginsStory()
+  await anna.choosesPhoto('lime')
+  await anna.captions('At the lake')
+  await anna.does('Text')
+  await anna.does('Done')
+  await anna.meets('fault', { method: 'POST', path: '/v1/stories$', status: 500 })
+  await anna.does('Publish')
+  await anna.isToldInMaker('Failed to publish, try again')
+  await anna.hasCaptioned('At the lake')
+  await anna.meets('fault', { method: 'POST', path: '/v1/media/upload$', status: 500 })
+  await anna.does('Publish')
+  await anna.isDone()
+})
+
+it('releases every address once: of what is replaced, published and left', async () => {
+  const anna = await Maker.signsIn('anna', crypto.randomUUID())
+  await anna.beginsStory()
+  await anna.countsAddresses()
+  await anna.choosesPhoto('lime')
+  await anna.edits('Photo')
+  await anna.laysOver('blue')
+  await anna.does('Done')
+  await anna.does('Publish')
+  await anna.isDone()
+  await anna.presses('Add story')
+  await anna.choosesPhoto('red')
+  await anna.laysOver('blue')
+  await anna.does('Close')
+  await anna.isDone()
+  const released = await anna.released()
+  expect(released.length).toBeGreaterThanOrEqual(5)
+  expect(new Set(released)).toEqual(new Set([1]))
+})
+
+it('takes photos and videos with the phone, and goes back step by step', async () => {
+  const phone = new Phone('android')
+  const photo = readFileSync('service/pictures/lake.jpg').toString('base64')
+  const filePath = phone.keeps('story.mp4', readFileSync('service/pictures/hello.webm'))
+  const answers = { capturePhoto: { base64: photo }, stopRecording: { filePath } }
+  const calls = ['startPreview', 'stopPreview', 'startRecording', 'discardRecording'] as const
+  phone.answers('CameraRecorder', {
+    ...Object.fromEntries(calls.map((name) => [name, () => ({})])),
+    ...Object.fromEntries(Object.entries(answers).map(([name, answer]) => [name, () => answer])),
+  })
+  const anna = await Maker.signsIn('anna', crypto.randomUUID(), { phone })
+  await anna.beginsStory()
+  await anna.does('Capture')
+  await anna.seesEditor()
+  await phone.pressesBack()
+  await anna.seesCamera()
+
+  await anna.holds('Capture')
+  await anna.isToldInMaker('REC')
+  await phone.pressesBack() // ends the recording, not the screen
+  await anna.isToldInMaker('Video is published without editing')
+  await anna.letsGo()
+  await phone.pressesBack()
+  await anna.seesCamera()
+  await phone.pressesBack()
+  await anna.isDone()
+})
