@@ -469,6 +469,7 @@ export const messengerChatsBe: BelarusianChats = {
         transcriptPending: 'Апрацоўваецца…',
         transcriptUnavailable: 'Недаступна',
         playbackFailed: 'Не ўдалося прайграць',
+        playbackSpeed: 'Хуткасць прайгравання: {rate}×',
       },
       emojiPicker: {
         open: 'Яшчэ эмодзі',

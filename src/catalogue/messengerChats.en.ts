@@ -475,6 +475,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         transcriptPending: 'Processing…',
         transcriptUnavailable: 'Not available',
         playbackFailed: 'Could not play',
+        playbackSpeed: 'Playback speed: {rate}×',
       },
       emojiPicker: {
         open: 'More emoji',

@@ -471,6 +471,7 @@ export const messengerChatsRu = {
         transcriptPending: 'Обрабатывается…',
         transcriptUnavailable: 'Недоступно',
         playbackFailed: 'Не удалось воспроизвести',
+        playbackSpeed: 'Скорость воспроизведения: {rate}×',
       },
       emojiPicker: {
         open: 'Ещё эмодзи',

@@ -72,6 +72,11 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
     if (isFarEnough) swiped()
   }
 
+  /** What has opened under the finger would take the click that the browser makes of its touch. */
+  function onTouchend(event: TouchEvent) {
+    if (isSpent) event.preventDefault()
+  }
+
   function onClick({ detail, target }: MouseEvent) {
     // The keyboard's click has no press of its own before it.
     if (!isSpent || detail === 0) tap(target)
@@ -90,6 +95,7 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
       pointermove: onPointermove,
       pointerup: onPointerup,
       pointercancel: end,
+      touchend: onTouchend,
       click: onClick,
       contextmenu: onContextmenu,
     },

@@ -8,11 +8,12 @@ let router: Router
 let menu: Ref<boolean>
 let sheet: Ref<boolean>
 const guard = vi.fn()
+let isBusy = false
 
 const Chats = defineComponent(() => {
   menu = ref(false)
   sheet = ref(false)
-  for (const open of [menu, sheet]) useHistoryBackClose(open, () => (open.value = false))
+  for (const open of [menu, sheet]) useHistoryBackClose(open, () => isBusy || (open.value = false))
   return () => h('p', 'Chats')
 })
 const Profile = defineComponent(() => () => h('p', 'Profile'))
@@ -64,6 +65,19 @@ it('closes one overlay with each Back, the upper one first, and leaves the page 
   expect(look()).toEqual({ path: '/chats', page: 'Chats', menu: false, sheet: false })
   expect(hasOpenOverlays()).toBe(false)
   expect(guard).not.toHaveBeenCalled()
+})
+
+it('lets an overlay that is busy stay open, and closes it with the next Back', async () => {
+  menu.value = isBusy = true
+  await settled()
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', menu: true })
+  isBusy = false
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', menu: false })
+  expect(hasOpenOverlays()).toBe(false)
 })
 
 it('closes one overlay with each Escape, unless somebody else has a use for it', async () => {

@@ -5,6 +5,7 @@ import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { START_LOCATION, type Router } from 'vue-router'
 
 interface Overlay {
+  isOpen: () => boolean
   close: () => void
 }
 
@@ -58,15 +59,21 @@ function stepBack(steps: number): void {
 function onStep(samePage: boolean): void {
   if (samePage && pendingStep) pendingStep.arrive()
   else {
-    const remaining = samePage ? stepsHere() : 0
-    while (overlays.length > remaining) overlays.pop()?.close()
+    const asked = overlays.splice(samePage ? stepsHere() : 0)
+    for (const overlay of asked.toReversed()) overlay.close()
+    // One that is busy stays open, and the next Back must not leave the page instead.
+    if (samePage)
+      void nextTick(() => {
+        overlays.push(...asked.filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
+        settleHistory()
+      })
   }
   settleHistory()
 }
 
 /** Lets Back close the calling overlay, as often as `open` is true, by calling `close`. */
 export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => void): void {
-  const overlay: Overlay = { close }
+  const overlay: Overlay = { close, isOpen: () => open.value }
 
   function leave(): void {
     const index = overlays.indexOf(overlay)
@@ -84,7 +91,10 @@ export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => v
     },
     { immediate: true },
   )
-  onScopeDispose(leave)
+  onScopeDispose(() => {
+    overlay.isOpen = () => false
+    leave()
+  })
 }
 
 /** Completes when no closed overlay has a step left in the history. */
