@@ -12,7 +12,7 @@ vi.mock('@/messages/repository/messages', async (original) => ({
   forwardMessages: vi.fn(async () => {}),
 }))
 
-const [anna, ben, group] = [1, 2, 3]
+const [anna, ben, group, blocked] = [1, 2, 3, 4]
 const openConversation = vi.fn()
 const scope = effectScope()
 
@@ -29,6 +29,7 @@ beforeEach(() => {
   const conversations = useConversationsStore()
   for (const id of [anna, ben]) conversations.applyRemoteConversation({ id, type: 'direct' })
   conversations.applyRemoteConversation({ id: group, type: 'group' })
+  conversations.applyRemoteConversation({ id: blocked, type: 'direct', i_blocked: true })
   return resetUserData
 })
 
@@ -44,11 +45,11 @@ it('leaves the messages to the composer of the one person chosen', async () => {
   expect(forwardMode.value).toBe(true)
 })
 
-it('sends at once to a group, which has no composer', async () => {
+it.each([group, blocked])('sends at once to chat %i, which has no composer', async (id) => {
   const { composer, toggleSelect, sendForward } = start(5)
-  toggleSelect(group)
+  toggleSelect(id)
   await sendForward()
-  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[group, [5], 9]])
+  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[id, [5], 9]])
   expect([openConversation.mock.calls, composer.forwardQueue]).toEqual([[], null])
 })
 
@@ -71,6 +72,15 @@ it('keeps only those chosen whom the messages did not reach', async () => {
   // The one that is left gets them now, too, and not through its composer.
   await sendForward()
   expect([targets().slice(3), openConversation.mock.calls, composer.forwardQueue]).toEqual([[ben], [], null])
+})
+
+it('forgets a chosen chat that was deleted meanwhile', async () => {
+  const { toggleSelect, sendForward, selectedIds } = start(5)
+  for (const id of [ben, anna]) toggleSelect(id)
+  await useConversationsStore().removeLocalConversation(ben)
+  expect(selectedIds.value).toEqual([anna])
+  await sendForward()
+  expect(openConversation.mock.calls).toEqual([[anna]])
 })
 
 it('does not let go of messages picked after the forwarding of others was cancelled', async () => {

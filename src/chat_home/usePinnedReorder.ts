@@ -1,6 +1,12 @@
 // Pinned chats change places by a handle that is dragged.
 import { computed, onScopeDispose, ref, type Ref } from 'vue'
 
+/** All pinned chats, when those that a filter shows have changed places: the hidden ones keep theirs. */
+export function withHidden(allIds: readonly number[], movedIds: readonly number[]): number[] {
+  const next = movedIds.filter((id) => allIds.includes(id))
+  return allIds.map((id) => (movedIds.includes(id) ? next.shift()! : id))
+}
+
 /** `indexAt` answers the place in the list under a point of the window. */
 export function usePinnedReorder(
   pinnedIds: () => number[],
@@ -23,10 +29,14 @@ export function usePinnedReorder(
     order.value = ids
   }
 
+  /** One after the other, so that the last order stays. */
+  let saved: Promise<unknown> = Promise.resolve()
   async function drop(): Promise<void> {
     stop()
     const ids = order.value
-    if (ids && ids.some((id, index) => id !== pinnedIds()[index])) await save(ids)
+    if (!ids) return
+    saved = saved.then(() => ids.some((id, index) => id !== pinnedIds()[index]) && save(ids))
+    await saved
     if (order.value === ids) order.value = null
   }
 
@@ -51,7 +61,7 @@ export function usePinnedReorder(
     },
     /** For the keyboard: one place up or down. */
     async step(id: number, by: 1 | -1): Promise<void> {
-      move(id, pinnedIds().indexOf(id) + by)
+      move(id, (order.value ?? pinnedIds()).indexOf(id) + by)
       await drop()
     },
   }

@@ -34,7 +34,8 @@ export function useShareMode(openConversation: (conversationId: number) => unkno
     if (uploaded?.of === files) return uploaded
     const problems: unknown[] = []
     const read = await readSharedFiles(files, (problem) => problems.push(problem))
-    if (!read.length) throw new Error(`Nothing could be read: ${JSON.stringify(problems)}`)
+    // Nobody gets only a part of it without a word.
+    if (problems.length) throw new Error(`Not all could be read: ${JSON.stringify(problems)}`)
     const results = await Promise.all(read.map(({ file }) => uploadChatMedia(file)))
     uploaded = { of: files, results, names: read.map(({ file }) => file.name) }
     return uploaded

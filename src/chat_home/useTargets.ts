@@ -4,8 +4,12 @@ import { useConversationsStore } from '@/messages/conversationsStore'
 
 export function useTargets() {
   const conversations = useConversationsStore()
-  /** In the order in which they were chosen */
-  const selectedIds = ref<number[]>([])
+  const chosenIds = ref<number[]>([])
+  /** In the order in which they were chosen; a chat that was deleted since is none of them. */
+  const selectedConversations = computed(() =>
+    chosenIds.value.flatMap((id) => conversations.byId.get(id) ?? []),
+  )
+  const selectedIds = computed(() => selectedConversations.value.map(({ id }) => id))
   const isSending = ref(false)
   const hasFailed = ref(false)
   /** Changes when something else is to be sent: what is under way then no longer matters here. */
@@ -13,27 +17,29 @@ export function useTargets() {
 
   return {
     selectedIds,
-    selectedConversations: computed(() =>
-      selectedIds.value.flatMap((id) => conversations.byId.get(id) ?? []),
-    ),
+    selectedConversations,
     isSending,
     hasFailed,
     reset(): void {
       turn = Symbol()
-      selectedIds.value = []
+      chosenIds.value = []
       isSending.value = hasFailed.value = false
     },
     toggleSelect(conversationId: number): void {
       hasFailed.value = false
-      selectedIds.value = selectedIds.value.includes(conversationId)
+      chosenIds.value = selectedIds.value.includes(conversationId)
         ? selectedIds.value.filter((id) => id !== conversationId)
         : [...selectedIds.value, conversationId]
     },
-    /** The one that was chosen, if its user can go on writing there. A group shows posts and has no composer. */
+    /**
+     * The one that was chosen, if its user can go on writing there. A group shows posts and has no composer, nor has a chat
+     * whose people can't reach each other.
+     */
     soleComposer(): number | null {
-      const [only, ...others] = selectedIds.value
-      if (only === undefined || others.length || hasFailed.value) return null
-      return conversations.byId.get(only)?.type === 'group' ? null : only
+      const [only, ...others] = selectedConversations.value
+      if (!only || others.length || hasFailed.value) return null
+      const isClosed = only.type === 'group' || only.iBlocked || only.peerBlocked || only.peerDeleted
+      return isClosed ? null : only.id
     },
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
     async deliver(send: (conversationId: number) => Promise<unknown>, log: string): Promise<boolean> {
@@ -45,11 +51,11 @@ export function useTargets() {
       if (turn !== mine) return false
       isSending.value = false
       const reached = new Set(targets.filter((_target, index) => results[index]?.status === 'fulfilled'))
-      selectedIds.value = selectedIds.value.filter((id) => !reached.has(id))
+      chosenIds.value = selectedIds.value.filter((id) => !reached.has(id))
       const failure = results.find((result) => result.status === 'rejected')
       if (failure) console.error(log, failure.reason)
       hasFailed.value = failure !== undefined
-      return !selectedIds.value.length
+      return !failure && !selectedIds.value.length
     },
   }
 }

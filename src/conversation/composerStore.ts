@@ -63,7 +63,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   const pendingShareDraft = shallowRef<string | null>(null)
   const attachmentError = shallowRef<AttachmentError | null>(null)
   /** Each lot waits for the chat that was chosen for it: opening another one must not send it there. */
-  const sharedFilesByConversation = new Map<number, SharedFile[]>()
+  const sharedFilesByConversation = shallowReactive(new Map<number, SharedFile[]>())
 
   const getDraft = (conversationId: number): string => draftByConversation.get(conversationId) ?? ''
 
@@ -152,6 +152,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     pendingShareDraft,
     setPendingShareDraft: (text: string | null): void => void (pendingShareDraft.value = text),
 
+    hasSharedFiles: (conversationId: number): boolean => sharedFilesByConversation.has(conversationId),
     shareFilesInto: (conversationId: number, files: SharedFile[]): void =>
       void sharedFilesByConversation.set(conversationId, files),
     /** Answers them once. */

@@ -5,6 +5,7 @@ import * as push from '@/core/push'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
+import { useComposerStore } from './composerStore'
 import { useConversationOpening } from './useConversationOpening'
 
 /** What the service and the panel were asked for */
@@ -38,7 +39,10 @@ function open(id: number): () => void {
     useConversationOpening(id, {
       refreshPeer: async () => void log.push('peer'),
       showNewest: () => void log.push('newest'),
-      sendSharedFiles: async () => void log.push('shared files'),
+      async sendSharedFiles() {
+        useComposerStore().takeSharedFiles(id)
+        log.push('shared files')
+      },
     }),
   )
   return () => panel.stop()
@@ -50,7 +54,25 @@ it('loads a chat, follows it and marks it read; a tapped notification makes it a
   expect(useMessagesStore().activeConversationId).toBe(5)
   loaded()
   await settle()
-  expect(log).toEqual(['load 5 for anna anew', 'follow 5', 'read 5', 'peer', 'newest', 'shared files'])
+  expect(log).toEqual(['load 5 for anna anew', 'follow 5', 'read 5', 'peer', 'newest'])
+})
+
+it('sends what was shared into the chat before it was opened, and while it is open', async () => {
+  const composer = useComposerStore()
+  const share = (id: number) => composer.shareFilesInto(id, [{ path: '/a', name: 'a', mimeType: '' }])
+  const sent = () => log.filter((entry) => entry === 'shared files').length
+  share(5)
+  open(5)
+  expect(sent()).toBe(0)
+  loaded()
+  await settle()
+  expect(sent()).toBe(1)
+  share(7)
+  await settle()
+  expect(sent()).toBe(1)
+  share(5)
+  await settle()
+  expect(sent()).toBe(2)
 })
 
 it('follows nothing and sends nothing once its reader has left', async () => {

@@ -1,9 +1,10 @@
-import { nextTick, onScopeDispose, watch } from 'vue'
+import { nextTick, onScopeDispose, ref, watch } from 'vue'
 import { consumeOpenedFromPush, setActiveNotificationConversation } from '@/core/push'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useTypingStore } from '@/data/stores/typing'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
+import { useComposerStore } from './composerStore'
 
 interface Opened {
   refreshPeer: () => Promise<void>
@@ -23,7 +24,9 @@ export function useConversationOpening(
   const messages = useMessagesStore()
   const typing = useTypingStore()
   const runtime = useMessengerRuntimeStore()
+  const composer = useComposerStore()
   let isOpen = true
+  const isShown = ref(false)
 
   async function open(viewerId: string | null): Promise<void> {
     messages.setActiveConversation(conversationId)
@@ -42,8 +45,14 @@ export function useConversationOpening(
     await nextTick()
     if (!isOpen) return
     showNewest()
-    await sendSharedFiles()
+    isShown.value = true
   }
+
+  // Beside the list the chat may be open already when something is shared into it.
+  watch(
+    () => isShown.value && composer.hasSharedFiles(conversationId),
+    (isWaiting) => isWaiting && void sendSharedFiles(),
+  )
 
   // After a reload the panel is there before the local database is.
   watch(
