@@ -55,6 +55,22 @@ class Person extends Talker {
         .setBaseAndExtent(texts.currentNode, start, texts.currentNode, start + wanted.length)
     }, words)
 
+  /** With a mouse, from the start of the message */
+  async drags(words: string) {
+    const text = this.bubble(words).getByText(words)
+    const { x, y, width } = await text.evaluate((element, wanted) => {
+      const node = [...element.childNodes].find(({ nodeValue }) => nodeValue?.startsWith(wanted))!
+      const range = new Range()
+      range.setStart(node, 0)
+      range.setEnd(node, wanted.length)
+      return range.getBoundingClientRect().toJSON()
+    }, words)
+    await this.page.mouse.move(x, y + 8)
+    await this.page.mouse.down()
+    await this.page.mouse.move(x + width, y + 8, { steps: 4 })
+    await this.page.mouse.up()
+  }
+
   /** One after another, as fast as fingers are */
   async pressesKeys(...keys: string[]) {
     for (const key of keys) {
@@ -114,6 +130,16 @@ it('answers a message, or a few words of it, changes the answer and copies it', 
   await grace.reads('How polite')
   await grace.chooses('Copy', 'How polite')
   await grace.hasCopied('How polite')
+})
+
+it('answers the words that a mouse was dragged over', async () => {
+  const ben = await Person.signsIn('ben', crypto.randomUUID())
+  await ben.opens('Grace Miller')
+  await ben.writes('The fern has a new leaf')
+  await ben.drags('The fern')
+  await ben.presses('Quote')
+  await ben.writes('It is a Boston fern')
+  await ben.readsAnswer('«The fern»', 'It is a Boston fern')
 })
 
 it('goes from an answer to the message far back that it is about, and home again', async () => {

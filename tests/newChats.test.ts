@@ -31,7 +31,9 @@ class Host extends Talker {
     await this.page.getByRole('menuitem', { name: action, exact: true }).click()
   }
   async movesDown(name: string) {
+    const saved = this.page.waitForResponse((answer) => answer.url().endsWith('/pins/order'))
     await this.page.getByRole('button', { name: `Drag to move: ${name}` }).press('ArrowDown')
+    await saved
   }
   deletesForAll = async () => {
     await this.page.getByRole('alertdialog').getByRole('switch').click()
