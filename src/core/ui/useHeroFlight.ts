@@ -1,4 +1,4 @@
-// Picture and title fly from the header of a chat into its info panel, and back.
+// Picture and title fly from the header of a chat or a community into its info panel, and back.
 import { onScopeDispose } from 'vue'
 
 /** Where they stand in the header */
