@@ -11,7 +11,7 @@ const pinLimit = 5
 
 const memberIn = (conversation: Conversation, person: Person) => conversation.members.get(person.id)
 
-function findDirect(world: World, me: Person, peer: Person) {
+export function findDirect(world: World, me: Person, peer: Person) {
   return [...world.conversations.values()].find(
     ({ type, members }) => type === 'direct' && members.has(me.id) && members.has(peer.id),
   )

@@ -10,10 +10,14 @@ export const socketsIn = records(() => new Map<string, Set<WebSocket>>())
 
 export const isOnline = (world: World, personId: string) => (socketsIn(world).get(personId)?.size ?? 0) > 0
 
-export function tell(world: World, personId: string, event: string, data: object = {}) {
+/** `but` is a device that knows already. */
+export function tell(world: World, personId: string, event: string, data: object = {}, but?: WebSocket) {
   const frame = JSON.stringify({ event, data })
-  for (const socket of socketsIn(world).get(personId) ?? []) socket.send(frame)
+  for (const socket of socketsIn(world).get(personId) ?? []) if (socket !== but) socket.send(frame)
 }
+
+export const tellDevice = (device: WebSocket, event: string, data: object) =>
+  device.send(JSON.stringify({ event, data }))
 
 export function tellMembers(world: World, conversation: Conversation, event: string, data: object) {
   const about = { conversation_id: conversation.id, ...data }

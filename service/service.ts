@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
 import { authRoutes } from './auth'
-import { handleCallFrame } from './calls'
+import { callRoutes, catchUpOnCalls, handleCallFrame } from './calls'
 import { communityRoutes } from './communities'
 import { communityMemberRoutes } from './communityMembers'
 import { contactRoutes } from './contacts'
@@ -13,6 +13,7 @@ import { mediaRoutes } from './media'
 import { messageMarkRoutes } from './messageMarks'
 import { messageRoutes } from './messages'
 import { postRoutes } from './posts'
+import { mediaRoomRoutes } from './rooms/token'
 import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
@@ -42,6 +43,8 @@ const routes = [
   ...storyRoutes,
   ...postRoutes,
   ...mediaRoutes,
+  ...callRoutes,
+  ...mediaRoomRoutes,
   ...realtimeRoutes,
   ...updateRoutes,
   ...testRoutes,
@@ -179,10 +182,11 @@ export function createService(print: (line: string) => void = () => {}) {
       else
         sockets.handleUpgrade(request, stream, head, (socket) => {
           openSocket(world, person, socket)
+          catchUpOnCalls(world, person, socket)
           socket.on('error', () => socket.terminate()) // a frame that is none
           socket.on('message', (data) => {
             try {
-              handleCallFrame(world, person, fields(JSON.parse(String(data))))
+              handleCallFrame(world, person, socket, fields(JSON.parse(String(data))))
             } catch (error) {
               print(`A frame of ${person.nickname} failed: ${(error as Error).stack}`)
             }
