@@ -21,6 +21,12 @@ it.each<[MessageType, AttachmentType[], string]>([
   expect(bubbleKind(message(type, attachments))).toBe(kind)
 })
 
+it('draws a post only where a message names one', () => {
+  const postShare = { postId: 'p1' }
+  expect(bubbleKind(sampleMessage({ type: 'post_share', postShare }))).toBe('postShare')
+  expect(bubbleKind(sampleMessage({ type: 'image', postShare }))).toBe('media')
+})
+
 it('knows a circle by its attachment, unless it comes with a text', () => {
   const attachments = [sampleAttachment({ type: 'video', isVideoCircle: true })]
   expect(bubbleKind(sampleMessage({ type: 'video', attachments }))).toBe('circle')
