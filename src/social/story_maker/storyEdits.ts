@@ -47,6 +47,9 @@ export interface StoryEdits {
   texts: StoryText[]
 }
 
+/** What the next stroke is drawn with */
+export type Pen = Pick<StoryStroke, 'color' | 'widthUnit'>
+
 /** What the fingers on the stage move, draw or write. */
 export type StoryEditorMode = 'view' | 'overlay' | 'draw' | 'text'
 
@@ -58,6 +61,8 @@ export const textShare = 64 / storySize.width
 export const textFont = 'system-ui, -apple-system, sans-serif'
 export const textScales = { smallest: 0.5, largest: 3, step: 0.15 }
 export const strokeWidths = { smallest: 0.006, usual: 0.016, largest: 0.04 }
+
+export const firstPen: Pen = { color: storyPalette[0]!, widthUnit: strokeWidths.usual }
 
 export const clamp = (value: number, min: number, max: number): number => Math.min(Math.max(value, min), max)
 

@@ -106,3 +106,5 @@ export function useStoryDraft() {
     },
   }
 }
+
+export type StoryDraftKeeper = ReturnType<typeof useStoryDraft>

@@ -4,9 +4,8 @@ import { drawStroke } from './drawStrokes'
 import type { Size } from './stage'
 import {
   clamp,
+  firstPen,
   newStoryEditId,
-  storyPalette,
-  strokeWidths,
   type StoryEditorMode,
   type StoryEdits,
   type StoryStroke,
@@ -22,7 +21,7 @@ interface Stage {
 const leastDistance = 0.003
 
 export function useStrokeCanvas({ canvas, size, edits, mode }: Stage) {
-  let style = { color: storyPalette[0]!, widthUnit: strokeWidths.usual }
+  let pen = firstPen
   let stroke: StoryStroke | null = null
   let drawnPoints = 0
   let frame = 0
@@ -61,7 +60,7 @@ export function useStrokeCanvas({ canvas, size, edits, mode }: Stage) {
     canvas.value!.setPointerCapture(event.pointerId)
     pointerId = event.pointerId
     // Points are many, and nobody but this canvas watches them.
-    stroke = markRaw({ id: newStoryEditId(), ...style, points: [pointOf(event)] })
+    stroke = markRaw({ id: newStoryEditId(), ...pen, points: [pointOf(event)] })
     drawnPoints = 1
     edits().strokes.push(stroke)
   }
@@ -89,6 +88,6 @@ export function useStrokeCanvas({ canvas, size, edits, mode }: Stage) {
 
   return {
     on: { pointerdown: begin, pointermove: move, pointerup: end, pointercancel: end, pointerleave: end },
-    setStyle: (color: string, widthUnit: number): void => void (style = { color, widthUnit }),
+    setStyle: (color: string, widthUnit: number): void => void (pen = { color, widthUnit }),
   }
 }
