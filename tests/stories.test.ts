@@ -16,6 +16,8 @@ class Watcher extends Talker {
     await this.presses(`Album “${album}”`)
   }
   seesStory = (author: string, words: string) => this.viewer(author).getByText(words).waitFor()
+  /** With a finger */
+  tapsOn = () => this.bar('Next story').tap()
   goesOn = () => this.page.keyboard.press('ArrowRight')
   isOver = (author: string) => this.viewer(author).waitFor({ state: 'detached' })
   async goesBack(author: string) {
@@ -35,9 +37,15 @@ class Watcher extends Talker {
 
 it('plays the stories of a friend, who hears of it and keeps them in an album for friends', async () => {
   const world = crypto.randomUUID()
-  const [anna, grace] = await Promise.all([Watcher.signsIn('anna', world), Watcher.signsIn('grace', world)])
+  const [anna, grace] = await Promise.all([
+    Watcher.signsIn('anna', world, { hasTouch: true }),
+    Watcher.signsIn('grace', world),
+  ])
   await anna.watches('Grace')
   await anna.seesStory('Grace Miller', 'He fits, therefore he sits')
+  await anna.tapsOn()
+  await anna.isOver('Grace Miller')
+  await anna.watches('Grace') // the tap has opened no chat
   await anna.goesBack('Grace Miller')
 
   await grace.reloads() // nothing announces a view

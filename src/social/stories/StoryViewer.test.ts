@@ -3,6 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef } from 'vue'
 import { t } from '@/core/i18n'
 import { fakeService, type Reply } from '@/core/session/fakeService'
+import type { CallSignal } from '@/data/realtime/protocol'
+import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
+import { onCallEvent } from '@/runtime/callEvents'
 import type { Story } from './storiesApi'
 import StoryViewer from './StoryViewer.vue'
 
@@ -154,4 +157,22 @@ it('takes away the story that was deleted, not the one that plays when the answe
   await pass(10)
   expect(shown()).toBe('2')
   expect(document.querySelectorAll('.bar')).toHaveLength(2)
+})
+
+it('lets a voice note sound, and closes for a call', async () => {
+  const closings = await open([story('1', 'video'), story('2')])
+  const film = document.querySelector('video')!
+  const pause = vi.spyOn(film, 'pause')
+  const play = vi.spyOn(film, 'play').mockResolvedValue()
+  voicePlaybackStore.playing = true
+  await pass(100)
+  expect(pause).toHaveBeenCalled()
+  expect(play).not.toHaveBeenCalled()
+  voicePlaybackStore.playing = false
+  await pass(100)
+  expect(play).toHaveBeenCalled()
+
+  const signal = { callId: 'c1' } as CallSignal
+  await onCallEvent({ type: 'call.invite', payload: signal })
+  expect(closings()).toBe(1)
 })

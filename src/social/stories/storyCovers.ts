@@ -6,11 +6,13 @@ import { isFilm } from './storyPlayback'
 
 const signersAtOnce = 4
 const waiting = new Set<string>()
+/** Of these the service has no thumbnail. */
+const bare = new Set<string>()
 let signers = 0
 
 /** The file itself serves where the service has no thumbnail. */
 export function signCovers(mediaIds: Iterable<string>): void {
-  for (const id of mediaIds) if (id && !signedUrl(id, 'thumbnail') && !signedUrl(id)) waiting.add(id)
+  for (const id of mediaIds) if (id && !bare.has(id) && !signedUrl(id, 'thumbnail')) waiting.add(id)
   for (let idle = signersAtOnce - signers; idle > 0; idle -= 1) void signWaiting()
 }
 
@@ -18,7 +20,9 @@ async function signWaiting(): Promise<void> {
   signers += 1
   for (const id of waiting) {
     waiting.delete(id)
-    if (!(await ensureSignedUrl(id, 'thumbnail'))) await ensureSignedUrl(id)
+    if (await ensureSignedUrl(id, 'thumbnail')) continue
+    bare.add(id)
+    await ensureSignedUrl(id)
   }
   signers -= 1
 }
@@ -29,4 +33,7 @@ export function storyCover(story: Story): string | null {
   return signedUrl(id, 'thumbnail') ?? (isFilm(story) ? null : signedUrl(id))
 }
 
-onUserDataReset(() => waiting.clear())
+onUserDataReset(() => {
+  waiting.clear()
+  bare.clear()
+})
