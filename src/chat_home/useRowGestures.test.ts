@@ -55,6 +55,8 @@ it('takes a finger that stays for a hold, whose click does not count', () => {
   touch('pointermove', -100)
   row.dispatchEvent(new MouseEvent('contextmenu')) // Android's own
   touch('pointerup', -100)
+  // What has opened under the finger would get a click otherwise.
+  expect(row.dispatchEvent(new Event('touchend', { cancelable: true }))).toBe(false)
   click()
   expect([hold.mock.calls, offset.value, ...calls()]).toEqual([[[300, 100]], 0, 0, 1, 0])
 
