@@ -1,13 +1,13 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
+import { communityUnder } from './communities/openCommunity'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
 import { fillShell } from './core/shell/shellParts'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
-import { useConversationsStore } from './messages/conversationsStore'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'
@@ -34,5 +34,5 @@ onReconnect(refreshRequests)
 fillShell({
   contactRequests,
   player: voicePlaybackStore,
-  communityOf: (conversationId) => useConversationsStore().byId.get(conversationId)?.communityId,
+  communityOf: communityUnder,
 })

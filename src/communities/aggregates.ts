@@ -1,4 +1,5 @@
 // A community among the chats: one row that speaks for all its channels.
+import { defineStore } from 'pinia'
 import { computed, type ComputedRef } from 'vue'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation } from '@/data/types'
@@ -45,15 +46,25 @@ export function buildCommunityAggregates(
 const isSame = (a: CommunityAggregate, b: CommunityAggregate) =>
   a.community === b.community && a.lastConversation === b.lastConversation && a.unreadCount === b.unreadCount
 
-/** Those that have not changed stay the same objects, so that a message redraws the row of its own community alone. */
-export function useCommunityAggregates(): ComputedRef<CommunityAggregate[]> {
+/** Computed once for all who show them. */
+const useAggregatesStore = defineStore('communities.aggregates', () => {
   const store = useCommunitiesStore()
   const conversations = useConversationsStore()
-  return computed((before: CommunityAggregate[] = []) => {
-    const held = new Map(before.map((one) => [one.community.id, one]))
-    return buildCommunityAggregates(store.communities, conversations.byCommunityId).map((next) => {
-      const old = held.get(next.community.id)
-      return old && isSame(old, next) ? old : next
-    })
-  })
+  return {
+    /** What has not changed stays the same object, so that a message redraws the row of its own community alone. */
+    aggregates: computed((before: CommunityAggregate[] = []) => {
+      const held = new Map(before.map((one) => [one.community.id, one]))
+      const next = buildCommunityAggregates(store.communities, conversations.byCommunityId).map((one) => {
+        const old = held.get(one.community.id)
+        return old && isSame(old, one) ? old : one
+      })
+      const isUnchanged = next.length === before.length && next.every((one, index) => one === before[index])
+      return isUnchanged ? before : next
+    }),
+  }
+})
+
+export function useCommunityAggregates(): ComputedRef<CommunityAggregate[]> {
+  const store = useAggregatesStore()
+  return computed(() => store.aggregates)
 }

@@ -128,6 +128,18 @@ export const useCommunitiesStore = defineStore('communities', () => {
     }
   }
 
+  /** So that a community opens with its channels, and the chat list can name them. Never fails. */
+  async function prepareChannels(): Promise<void> {
+    const holds = holdSession()
+    for (const { id } of communities.value) {
+      if (sections.has(id)) continue
+      const cached = await readCachedChannels(id)
+      if (!holds()) return
+      if (!cached) await loadChannels(id)
+      else if (!sections.has(id)) show(id, cached)
+    }
+  }
+
   /** Never fails; `membersError` tells. */
   async function loadMembers(communityId: string): Promise<void> {
     const holds = holdSession()
@@ -239,6 +251,8 @@ export const useCommunitiesStore = defineStore('communities', () => {
 
     byId,
     sections: (communityId: string): CommunitySection[] => sections.get(communityId) ?? [],
+    /** There may be none, but it is known. */
+    areChannelsKnown: (communityId: string): boolean => sections.has(communityId),
     channelById: (id: string | null | undefined): CommunityChannel | null => channels.get(id ?? '') ?? null,
     /** Where the comments of an announcement channel are written */
     discussionChannel: ({ discussion_channel_id }: CommunityChannel): CommunityChannel | null =>
@@ -254,6 +268,7 @@ export const useCommunitiesStore = defineStore('communities', () => {
     load,
     ensureCommunity,
     loadChannels,
+    prepareChannels,
     loadMembers,
     loadMemberCount: loadMembers,
     loadRoles,

@@ -1,15 +1,25 @@
 // Keeps the communities that were loaded in step with what others change in them.
+import { onReconnect } from '@/runtime/onReconnect'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useCommunitiesStore } from './communitiesStore'
 
 export function followCommunities(): void {
   const store = useCommunitiesStore()
+  const refresh = (communityId: string): void => {
+    if (store.areChannelsKnown(communityId)) void store.loadChannels(communityId)
+    if (store.members(communityId).length) void store.loadMembers(communityId)
+  }
+  // Without a connection nobody told of changes, and the first list may be that of the evening before.
+  onReconnect(() => {
+    if (!store.loaded) return
+    void store.load(true)
+    for (const { id } of store.communities) refresh(id)
+  })
   messengerRealtime.subscribe((event) => {
     if (event.type === 'community.structure.changed' || event.type === 'community.permissions.changed') {
       const { communityId } = event.payload
       if (store.loaded) void store.load(true)
-      if (store.sections(communityId).length) void store.loadChannels(communityId)
-      if (store.members(communityId).length) void store.loadMembers(communityId)
+      refresh(communityId)
     } else if (event.type === 'community.nickname.updated') {
       const { communityId, userId, nickname } = event.payload
       store.setNickname(communityId, userId, nickname)

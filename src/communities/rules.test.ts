@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { Conversation } from '@/data/types'
-import { buildCommunityAggregates } from './aggregates'
+import { buildCommunityAggregates, type CommunityAggregate } from './aggregates'
 import { buildChannelSections } from './channelSections'
+import { mixRows } from './mixedRows'
 import {
   canEditCommunity,
   canInviteToCommunity,
@@ -89,4 +90,20 @@ it('speaks for a community by the channel that was written in last, and counts w
     ['quiet', undefined, 0],
     ['silent', undefined, 0],
   ])
+})
+
+const day = (date: number | null) => date && `2026-01-0${date}T00:00:00Z`
+it.each([
+  { pinned: [1, 9], others: [5, 3], communities: [4, 3, null], rows: 'P1 P9 5 C4 3 C3 Cnull' },
+  { pinned: [], others: [5, null], communities: [6, null], rows: 'C6 5 null Cnull' },
+  { pinned: [2], others: [], communities: [6], rows: 'P2 C6' },
+  { pinned: [2], others: [], communities: [], rows: 'P2' },
+])('puts communities among the chats by their last word: $rows', ({ pinned, others, communities, rows }) => {
+  const chat = (isPinned: boolean) => (date: number | null) =>
+    ({ name: `${isPinned ? 'P' : ''}${date}`, isPinned, lastMessageAt: day(date) }) as Conversation
+  const aggregates = communities.map(
+    (date) => ({ community: community(`C${date}`), lastMessageAt: day(date) }) as CommunityAggregate,
+  )
+  const mixed = mixRows([...pinned.map(chat(true)), ...others.map(chat(false))], aggregates)
+  expect(mixed.map((row) => row.conversation?.name ?? row.key).join(' ')).toBe(rows)
 })

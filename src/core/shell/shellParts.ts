@@ -40,7 +40,7 @@ export interface ShellParts {
   /** Draws the voice room's floating bar. */
   voiceBar: Component | null
 
-  /** The community whose channel a conversation is, or nothing. */
+  /** The community that lies under an open conversation, or nothing. */
   communityOf: (conversationId: number) => Id | null | undefined
 }
 

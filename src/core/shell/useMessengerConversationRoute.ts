@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { useRoute, useRouter, type RouteLocationRaw, type Router } from 'vue-router'
 import { waitAtMost } from '@/core/async'
 import { overlayStepsTaken } from '@/core/overlayBack'
 import { shellParts } from './shellParts'
@@ -15,6 +15,22 @@ let lastOpening = { conversationId: 0, at: 0 }
  * this one must no longer take them back to it. */
 export const wasOtherConversationOpenedSince = (moment: number, conversationId: number): boolean =>
   lastOpening.at > moment && lastOpening.conversationId !== conversationId
+
+/** Leaves for the page that lies under this one: by a step back when it is the page before. */
+export async function leaveFor(router: Router, next: RouteLocationRaw): Promise<void> {
+  await overlayStepsTaken()
+  const { history } = router.options
+  if (history.state.back !== router.resolve(next).fullPath) return void (await router.replace(next))
+  // Replaced, it would be there twice, and the next Back would seem to do nothing.
+  const arrived = new Promise<void>((resolve) => {
+    const stop = router.afterEach(() => {
+      stop()
+      resolve()
+    })
+  })
+  router.back()
+  await waitAtMost(longestStepMs, arrived)
+}
 
 /** Opens, closes and names the conversation on screen. */
 export function useMessengerConversationRoute() {
@@ -38,21 +54,10 @@ export function useMessengerConversationRoute() {
   async function close(): Promise<void> {
     const id = activeConversationId.value
     const communityId = id === null ? null : shellParts.communityOf(id)
-    const next = communityId
-      ? { name: 'messenger-community', params: { communityId } }
-      : { name: 'messenger' }
-    await overlayStepsTaken()
-    const { history } = router.options
-    if (history.state.back !== router.resolve(next).fullPath) return void (await router.replace(next))
-    // Replaced, it would be there twice, and the next Back would seem to do nothing.
-    const arrived = new Promise<void>((resolve) => {
-      const stop = router.afterEach(() => {
-        stop()
-        resolve()
-      })
-    })
-    router.back()
-    await waitAtMost(longestStepMs, arrived)
+    await leaveFor(
+      router,
+      communityId ? { name: 'messenger-community', params: { communityId } } : { name: 'messenger' },
+    )
   }
 
   async function closeConversation(): Promise<void> {

@@ -1,4 +1,4 @@
-// What the second line of a chat's row says of its last message.
+// What the second line of a row says of a chat's last message.
 import { t } from '@/core/i18n'
 import type { Conversation, MessageType } from '@/data/types'
 
@@ -15,7 +15,7 @@ interface ShownSign {
 export interface LastMessageLine {
   kind: 'message' | 'system' | 'reaction' | 'none'
   isReply: boolean
-  /** "You:" */
+  /** "You:", "Ben:" */
   prefix: string
   signs: ShownSign[]
   text: string
@@ -56,11 +56,12 @@ const named: Partial<Record<MessageType, { sign: Sign; text: () => string }>> = 
   post_share: { sign: 'post', text: () => t('messenger.conversations.lastMessage.postShare') },
 }
 
-/** `systemText` turns the content of a system message into words. */
+/** `systemText` turns the content of a system message into words. With a `sender` the line says who wrote it. */
 export function lastMessageLine(
   conversation: Conversation,
   isOwn: boolean,
   systemText: (content: string) => string,
+  sender = '',
 ): LastMessageLine {
   const { lastMessageType: type, lastReaction, lastMessagePreview, unreadCount } = conversation
   if (lastReaction && unreadCount === 0) {
@@ -75,6 +76,7 @@ export function lastMessageLine(
   const counts = countsOf(conversation)
   const media = mediaKinds.filter((kind) => counts[kind] > 0)
   const signs: ShownSign[] = []
+  const prefix = isOwn ? t('messenger.conversations.youPrefix') : sender && `${sender}:`
   const own = named[type]
   for (const sign of media)
     if (!own)
@@ -84,8 +86,8 @@ export function lastMessageLine(
   return {
     kind: text ? 'message' : 'none',
     isReply: conversation.lastMessageIsReply,
-    prefix: isOwn && text ? t('messenger.conversations.youPrefix') : '',
+    prefix: text && prefix,
     signs,
-    text: text || t('messenger.conversations.noMessages'),
+    text,
   }
 }

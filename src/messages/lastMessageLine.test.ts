@@ -8,12 +8,13 @@ import { lastMessageLine } from './lastMessageLine'
 beforeEach(() => void (translator.locale.value = 'en'))
 
 /** The line as it reads, with its signs in brackets. */
-function read(row: Partial<ConversationRow>, isOwn = false): string {
+function read(row: Partial<ConversationRow>, isOwn = false, sender = ''): string {
   const conversation = conversationFromRow(sampleConversationRow(row))
   const { isReply, prefix, signs, text } = lastMessageLine(
     conversation,
     isOwn,
     (content) => `system ${content}`,
+    sender,
   )
   const drawn = signs.map(({ sign, count = 0 }) => `[${sign}]${count > 1 ? count : ''}`)
   return [isReply && '[reply]', prefix, ...drawn, text].filter(Boolean).join(' ')
@@ -27,7 +28,7 @@ const reaction = {
 }
 
 it.each<[string, Partial<ConversationRow>]>([
-  ['No messages yet', {}],
+  ['', {}],
   ['Hi', { last_message_preview: ' Hi ' }],
   ['[reply] Hi', { last_message_preview: 'Hi', last_message_is_reply: 1 }],
   ['[photo] 3 photos', photos],
@@ -48,5 +49,12 @@ it.each<[string, Partial<ConversationRow>]>([
 it('says of what the viewer wrote that it is theirs', () => {
   expect(read({ ...photos, last_message_is_reply: 1 }, true)).toBe('[reply] You: [photo] 3 photos')
   expect(read({ last_message_type: 'system', last_message_preview: '{}' }, true)).toBe('system {}')
-  expect(read({}, true)).toBe('No messages yet')
+  expect(read({}, true)).toBe('')
+})
+
+it('says who wrote where several people write, but not of what nobody wrote', () => {
+  expect(read({ last_message_preview: 'Hi' }, false, 'Ben')).toBe('Ben: Hi')
+  expect(read({ last_message_preview: 'Hi' }, true, 'Ben')).toBe('You: Hi')
+  for (const row of [{}, { last_message_type: 'system' }, { ...reaction, last_reaction_preview: 'Hello' }])
+    expect(read(row, false, 'Anna')).not.toContain('Anna')
 })

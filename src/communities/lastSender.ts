@@ -1,0 +1,24 @@
+import { computed, watch } from 'vue'
+import { currentUser } from '@/core/session/useAuth'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+import type { Conversation } from '@/data/types'
+
+/** Who wrote the last message of a channel, unless it was the viewer or nobody. */
+export function useLastSender(conversation: () => Conversation | null) {
+  const profiles = usePeerProfilesStore()
+  const id = computed(() => {
+    const last = conversation()
+    const senderId = last?.lastMessageType === 'system' ? null : last?.lastMessageSenderId
+    return senderId && senderId !== 'system' && senderId !== currentUser.value?.id ? senderId : null
+  })
+  watch(id, (senderId) => senderId && void profiles.ensure([senderId]), { immediate: true })
+  const name = computed(
+    () => (id.value && (conversation()?.lastMessageSenderName || profiles.nameFor(id.value))) || '',
+  )
+  return {
+    id,
+    name,
+    /** There is room for little more than what they wrote. */
+    firstName: computed(() => name.value.trim().split(/\s+/, 1)[0] ?? ''),
+  }
+}
