@@ -1,0 +1,89 @@
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { t } from '@/core/i18n'
+import { fakeService } from '@/core/session/fakeService'
+import { currentUser } from '@/core/session/useAuth'
+import type { Story, StoryAlbum } from './storiesApi'
+import type { TrayVariant } from './storyRings'
+import StoryTray from './StoryTray.vue'
+
+vi.mock('@/data/signedMedia', () => ({
+  ensureSignedUrl: async () => false,
+  signedUrl: () => null,
+  resolveAvatarUrl: async () => null,
+}))
+
+const story = (by: string, isOver = false): Story => ({
+  id: `story-${by}`,
+  author: { id: by, name: by },
+  media: { media_id: by, kind: 'image' },
+  created_at: '2026-05-01T10:00:00Z',
+  expires_at: isOver ? '2026-05-02T10:00:00Z' : '2999-01-01T00:00:00Z',
+  viewers: [],
+  is_mine: by === 'anna',
+  archived: false,
+})
+const album = (by: string): StoryAlbum => ({
+  id: `album-${by}`,
+  title: `Album of ${by}`,
+  visibility: 'public',
+  story_count: 1,
+  is_mine: by === 'anna',
+  author: { id: by, name: by },
+  created_at: '2026-05-01T10:00:00Z',
+})
+
+let unmount = () => {}
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>'
+  currentUser.value = { id: 'anna', name: 'Anna' }
+})
+afterEach(() => unmount())
+
+async function show(variant: TrayVariant, userId: string, active: Story[], albums: StoryAlbum[]) {
+  const asked = fakeService(({ call }) => {
+    if (call.endsWith('/feed')) return { status: 200, body: { data: { active } } }
+    if (call.endsWith('/albums')) return { status: 200, body: { data: albums } }
+    return call.includes('/albums/') ? { status: 200, body: { data: { ...albums[0], stories: [] } } } : null
+  })
+  const app = createApp(StoryTray, { variant, userId })
+  app.use(createPinia()).mount('#app')
+  unmount = () => app.unmount()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  return asked
+}
+const circles = () =>
+  [...document.querySelectorAll('.circles > li')].map(
+    (item) =>
+      item.querySelector('.title')?.textContent ?? item.querySelector('button')?.getAttribute('aria-label'),
+  )
+
+const add = t('stories.tray.addAria')
+it.each<[TrayVariant, string, Story[], StoryAlbum[], string[]]>([
+  ['feed', '', [], [], [add]],
+  [
+    'feed',
+    '',
+    [story('ben'), story('anna')],
+    [album('ben')],
+    [add, 'ben', t('stories.tray.mine'), 'Album of ben'],
+  ],
+  ['own', '', [story('ben')], [album('ben')], []],
+  ['own', '', [story('anna', true)], [], [add]],
+  ['own', '', [], [album('anna'), album('ben')], [add, 'Album of anna']],
+  ['user', 'ben', [story('anna'), story('ben')], [album('anna')], ['ben']],
+  ['user', 'ben', [story('anna'), story('ben', true)], [album('anna')], []],
+])('shows for "%s" %s what there is', async (variant, userId, stories, albums, shown) => {
+  await show(variant, userId, stories, albums)
+  expect(circles()).toEqual(shown)
+})
+
+it('asks once for an album that is tapped twice', async () => {
+  const asked = await show('user', 'ben', [], [album('ben')])
+  const opener = document.querySelector<HTMLElement>('.opener')!
+  opener.click()
+  opener.click()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(asked.filter(({ call }) => call.endsWith('/albums/album-ben'))).toHaveLength(1)
+})
