@@ -1,7 +1,9 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
+import { defineAsyncComponent } from 'vue'
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
 import { communityUnder } from './communities/openCommunity'
+import { personCard } from './communities/personCard'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
@@ -36,3 +38,4 @@ fillShell({
   player: voicePlaybackStore,
   communityOf: communityUnder,
 })
+personCard.value = defineAsyncComponent(() => import('./conversation_extras/info/PersonCard.vue'))

@@ -77,3 +77,6 @@ export interface CommunityInvitePreview {
 /** The colour of a role's dot. */
 export const roleColor = ({ color }: CommunityRole): string =>
   color ? `#${color.toString(16).padStart(6, '0')}` : '#71717a'
+
+export const rolesByRank = (roles: readonly CommunityRole[]): CommunityRole[] =>
+  [...roles].sort((a, b) => b.position - a.position)

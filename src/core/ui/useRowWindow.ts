@@ -1,12 +1,15 @@
-import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
 
 /** Rows beyond either edge that are ready before they are scrolled to */
 const spareRows = 8
 /** The list is drawn anew once in so many rows, not with each. */
 const stepRows = 4
 
-/** A list of equal rows draws those on screen and a few around them: with hundreds of chats it opens as fast as with ten. */
-export function useRowWindow(scroller: Readonly<Ref<HTMLElement | null>>, rowHeight: number) {
+/**
+ * A list of equal rows draws those on screen and a few around them: with hundreds of chats it opens as fast as with ten.
+ * `scrolled` answers how much of the list has gone beyond the upper edge, in px.
+ */
+export function useRowWindow(scrolled: () => number, rowHeight: number) {
   const step = ref(0)
   const rowsOnScreen = ref(0)
   /** The first picture does not wait for rows that nobody sees in it. */
@@ -21,7 +24,7 @@ export function useRowWindow(scroller: Readonly<Ref<HTMLElement | null>>, rowHei
   onBeforeUnmount(() => removeEventListener('resize', measure))
 
   return {
-    onScroll: () => (step.value = Math.floor((scroller.value?.scrollTop ?? 0) / rowHeight / stepRows)),
+    onScroll: () => (step.value = Math.max(0, Math.floor(scrolled() / rowHeight / stepRows))),
     first: computed(() => Math.max(0, step.value * stepRows - spare.value)),
     /** Exclusive */
     last: computed(() => step.value * stepRows + rowsOnScreen.value + spare.value),
