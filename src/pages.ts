@@ -23,7 +23,7 @@ export const pages: Pages = {
   UserProfilePage: () => import('./contacts/profile/UserProfilePage.vue'),
   ProfilePage: () => import('./contacts/profile/ProfilePage.vue'),
   SettingsPage: () => import('./settings/SettingsPage.vue'),
-  FeedPage: coming,
+  FeedPage: () => import('./social/FeedPage.vue'),
   CallsLabIndex: coming,
   RtcProbePage: coming,
   CallsLabPage: coming,

@@ -28,7 +28,7 @@ export const postsInBelarusian: SeededPost[] = [
     reactions: { '🔥': 'maxim alesya ben', '🚲': 'ben' },
     comments: [['alesya', 'Гэта называецца вячэра', { reactions: { '😂': 'yanka' } }]],
   },
-  { by: 'alesya', hoursAgo: 0.2, repostOf: 'soup' },
+  { by: 'alesya', hoursAgo: 0.9, repostOf: 'lake' },
   {
     by: 'yanka',
     hoursAgo: 18,

@@ -56,7 +56,7 @@ export const postsInRussian: SeededPost[] = [
     reactions: { '❤️': 'tamara maxim', '🥧': 'ben grace' },
     comments: [['tamara', 'Решётка ровная. Умница', { reactions: { '❤️': 'anna' } }]],
   },
-  { by: 'maxim', hoursAgo: 2.7, repostOf: 'prickle' },
+  { by: 'maxim', hoursAgo: 1.6, repostOf: 'prickle' },
   {
     by: 'anna',
     hoursAgo: 16,

@@ -20,3 +20,5 @@ export async function askSocial<Result>(
 /** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
 export const tempClientId = (): string =>
   `tmp-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
+
+export const isUnconfirmed = (id: string): boolean => id.startsWith('tmp-')

@@ -1,0 +1,79 @@
+import { expect, it } from 'vitest'
+import { fakeService } from '@/core/session/fakeService'
+import { applyPollVote } from './pollVote'
+import {
+  deletePostComment,
+  fetchPost,
+  fetchWallPosts,
+  publishPost,
+  sendPostComment,
+  toggleReactionList,
+  type PostPoll,
+  type PostReaction,
+} from './postsApi'
+
+/** "❤️2 🔥1!" is two hearts and the reader's own fire. */
+const reactions = (line: string): PostReaction[] =>
+  line
+    .split(' ')
+    .filter(Boolean)
+    .map((one) => {
+      const [, emoji = '', count, me] = /^(\D+)(\d+)(!?)$/.exec(one)!
+      return { emoji, count: Number(count), me: me === '!' }
+    })
+
+it.each([
+  ['', '🔥', '🔥1!'],
+  ['❤️1!', '❤️', ''],
+  ['❤️2! 🔥1', '❤️', '🔥1 ❤️1'],
+  ['❤️2 🔥1', '❤️', '❤️3! 🔥1'],
+])('%j after a tap on %s is %j', (before, emoji, after) => {
+  const list = reactions(before)
+  expect(toggleReactionList(list, emoji)).toEqual(reactions(after))
+  expect(list).toEqual(reactions(before))
+})
+
+const poll = (votes: number[], mine: string[], total: number, multiple: boolean): PostPoll => ({
+  question: '?',
+  multiple,
+  options: votes.map((count, id) => ({ id: String(id), text: '', votes: count })),
+  my_votes: mine,
+  total_votes: total,
+})
+
+it.each([
+  ['a first vote', false, [4, 6], [], 10, ['1'], [4, 7], ['1'], 11],
+  ['another choice', false, [4, 6], ['1'], 10, ['0'], [5, 5], ['0'], 10],
+  ['two choices where one counts', false, [4, 6], [], 10, ['1', '0'], [5, 7], ['0'], 11],
+  ['one more of several', true, [1, 0, 3], ['0'], 3, ['2', '0'], [1, 0, 4], ['0', '2'], 3],
+  ['a vote taken back', true, [0, 1], ['0', '1'], 1, [], [0, 0], [], 0],
+])('counts %s', (_, multiple, votes, mine, total, chosen, newVotes, newMine, newTotal) => {
+  expect(applyPollVote(poll(votes, mine, total, multiple), chosen)).toEqual(
+    poll(newVotes, newMine, newTotal, multiple),
+  )
+})
+
+it('asks at the right address, whatever an id holds', async () => {
+  const log = fakeService(() => ({ status: 200, body: {} }))
+  const draft = { text: '', media: [], visibility: 'everyone' as const, poll: null, client_id: 'c' }
+  await fetchWallPosts('user', '42', { limit: 50 })
+  await fetchWallPosts('group', '7/../8?x', { limit: 25, cursor: 'c1' })
+  await fetchPost('a/b?c')
+  await deletePostComment('1', '../2')
+  await publishPost({ ...draft, owner_type: 'user', owner_id: '42' })
+  await publishPost({ ...draft, owner_type: 'group', owner_id: '' })
+  await publishPost({ ...draft, owner_type: 'group', owner_id: '7' })
+  await sendPostComment({ post_id: '1', text: 'Hi' })
+  expect(log.map(({ call }) => call.replace(/http.*\/v1/, ''))).toEqual([
+    'GET /users/42/posts',
+    'GET /walls/group/7%2F..%2F8%3Fx/posts',
+    'GET /posts/a%2Fb%3Fc',
+    'DELETE /posts/1/comments/..%2F2',
+    'POST /posts',
+    'POST /posts',
+    'POST /walls/group/7/posts',
+    'POST /posts/1/comments',
+  ])
+  expect(log.at(-1)!.body).toEqual({ text: 'Hi', parent_id: null })
+  await expect(async () => fetchPost('..')).rejects.toThrow()
+})

@@ -1,0 +1,235 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeService'
+import { beginUserSession, endUserSession } from '@/core/session/generation'
+import { currentUser } from '@/core/session/useAuth'
+import { resetUserData } from '@/core/userDataReset'
+import type { Post, PostComment, PostPage } from './postsApi'
+import { usePostsStore } from './postsStore'
+
+const post = (id: string, hour = 10, more: Partial<Post> = {}): Post => ({
+  id,
+  author: { id: 'ben', name: 'Ben' },
+  owner_type: 'user',
+  owner_id: 'ben',
+  text: id,
+  media: [],
+  poll: null,
+  visibility: 'everyone',
+  reactions: [{ emoji: '🔥', count: 2, me: false }],
+  comments_count: 3,
+  views: 0,
+  reposts_count: 0,
+  is_mine: false,
+  created_at: `2026-05-01T${hour}:00:00Z`,
+  updated_at: '',
+  ...more,
+})
+const comment = (id: string, minute = 10): PostComment => ({
+  id,
+  post_id: 'p',
+  author: { id: 'ben', name: 'Ben' },
+  text: id,
+  reactions: [],
+  created_at: `2026-05-01T10:${minute}:00Z`,
+})
+const poll = {
+  question: '?',
+  multiple: false,
+  options: ['0', '1'].map((id) => ({ id, text: id, votes: 1 })),
+  my_votes: [],
+  total_votes: 2,
+}
+const draft = { text: 'Hi', media: [], visibility: 'everyone' as const, poll: null }
+
+type Answers = Record<string, Reply | Promise<Reply> | ((asked: Asked) => Reply | Promise<Reply>)>
+const data = (value: unknown): Reply => ({ status: 200, body: { data: value } })
+const page = (posts: Post[], next?: string): Reply => data({ posts, next_cursor: next } satisfies PostPage)
+
+/** Answers by method and path; everything else has no network. */
+function serve(answers: Answers) {
+  const log = fakeService((asked) => {
+    const answer = answers[asked.call.replace(/http.*\/v1/, '')] ?? null
+    return typeof answer === 'function' ? answer(asked) : answer
+  })
+  return () => log.map(({ call }) => call.replace(/http.*\/v1/, ''))
+}
+
+const signIn = async (id: string) => {
+  endUserSession()
+  await resetUserData()
+  beginUserSession(id)
+  currentUser.value = { id, name: id }
+}
+const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id)
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  await signIn('anna')
+})
+
+/** One post in the feed, on its author's wall, in a chat, and under a repost */
+async function everywhere(answers: Answers) {
+  const original = post('p', 10, { poll })
+  const repost = post('r', 11, { owner_id: 'grace', repost_of: original, text: 'p', poll })
+  serve({
+    'GET /posts/feed': page([repost, original]),
+    'GET /users/ben/posts': page([original]),
+    'GET /users/grace/posts': page([repost]),
+    ...answers,
+  })
+  const posts = usePostsStore()
+  await posts.ensureFeedPosts()
+  await posts.ensureWall('user', 'ben')
+  await posts.ensureWall('user', 'grace')
+  const places = () => [
+    ...posts.feedPosts,
+    ...posts.postsFor('user', 'ben'),
+    ...posts.postsFor('user', 'grace'),
+    posts.postById('p'),
+  ]
+  return { posts, places }
+}
+
+it('shows a reaction, a vote, an edit and a deletion wherever the post stands', async () => {
+  const reactions = [{ emoji: '🔥', count: 9, me: true }]
+  const voted = { ...poll, my_votes: ['1'], total_votes: 7 }
+  const { posts, places } = await everywhere({
+    'POST /posts/r/reactions': data(reactions),
+    'POST /posts/p/vote': data({ poll: voted }),
+    'PUT /posts/p': data(post('p', 10, { text: 'new' })),
+    'DELETE /posts/p': { status: 204 },
+  })
+  const reaction = posts.toggleReaction('r', '🔥')
+  expect(places().map((one) => one?.reactions[0])).toEqual(Array(5).fill({ emoji: '🔥', count: 3, me: true }))
+  await reaction
+  const vote = posts.vote('p', ['1'])
+  expect(places().map((one) => one?.poll?.total_votes)).toEqual(Array(5).fill(3))
+  await vote
+  await posts.updatePost('p', draft)
+  for (const one of places()) expect(one).toMatchObject({ text: 'new', reactions, poll: voted })
+  await posts.removePost('p')
+  expect(places()).toEqual([undefined])
+  expect(posts.isPostMissing('p')).toBe(true)
+})
+
+it('takes back what the service refuses', async () => {
+  const { posts, places } = await everywhere({ 'POST /posts/p/vote': data({}) })
+  const before = places()
+  await posts.toggleReaction('p', '🔥')
+  await posts.vote('p', ['1'])
+  await expect(posts.removePost('p')).rejects.toThrow()
+  await expect(posts.updatePost('p', draft)).rejects.toThrow()
+  expect(places()).toEqual(before)
+})
+
+it('sends quick taps one after another and keeps the last answer', async () => {
+  const first = held<Reply>()
+  const replies = [first.promise, data([])]
+  const { posts } = await everywhere({ 'POST /posts/p/reactions': () => replies.shift()! })
+  const taps = [posts.toggleReaction('p', '🔥'), posts.toggleReaction('p', '🔥')]
+  expect(posts.postById('p')?.reactions).toEqual([{ emoji: '🔥', count: 2, me: false }])
+  first.give(data([{ emoji: '🔥', count: 3, me: true }]))
+  await taps[0]
+  expect(posts.postById('p')?.reactions[0]?.me).toBe(false)
+  await Promise.all(taps)
+  expect(posts.postById('p')?.reactions).toEqual([])
+})
+
+it('goes on page by page, without a post twice, and counts a view once', async () => {
+  const pages = [page([post('c', 12), post('b', 11)], 'next'), page([post('b', 11), post('a', 10)])]
+  const calls = serve({ 'GET /users/ben/posts': () => pages.shift()! })
+  const posts = usePostsStore()
+  await Promise.all([posts.ensureWall('user', 'ben'), posts.ensureWall('user', 'ben')])
+  expect(posts.hasMore('user', 'ben')).toBe(true)
+  await posts.loadMorePosts('user', 'ben')
+  expect(ids(posts.postsFor('user', 'ben'))).toEqual(['c', 'b', 'a'])
+  expect(posts.hasMore('user', 'ben')).toBe(false)
+  const wall = 'GET /users/ben/posts'
+  expect(calls()).toEqual([wall, 'POST /posts/c/views', 'POST /posts/b/views', wall])
+})
+
+it('shows a new post at once, on its wall and in the feed, and not when it could not be sent', async () => {
+  const own = post('new', 12, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna' })
+  const answer = held<Reply>()
+  const replies = [answer.promise, null]
+  serve({
+    'GET /posts/feed': page([post('old')]),
+    'GET /users/anna/posts': page([]),
+    'POST /posts': () => replies.shift()!,
+  })
+  const posts = usePostsStore()
+  await posts.ensureFeedPosts()
+  const sent = posts.createPost(draft)
+  await posts.ensureWall('user', 'anna') // its answer does not know the post yet
+  for (const list of [posts.feedPosts, posts.postsFor('user', 'anna')])
+    expect(list[0]).toMatchObject({ text: 'Hi', is_mine: true })
+  answer.give(data(own))
+  await sent
+  const lists = () => [ids(posts.feedPosts), ids(posts.postsFor('user', 'anna'))]
+  expect(lists()).toEqual([['new', 'old'], ['new']])
+  await expect(posts.createPost(draft)).rejects.toThrow()
+  expect(lists()).toEqual([['new', 'old'], ['new']])
+})
+
+it.each([
+  [403, true],
+  [404, true],
+  [410, true],
+  [500, false],
+  [null, false],
+])('after status %s a shared post is out of reach: %s', async (status, isMissing) => {
+  const calls = serve({ 'GET /posts/s': status ? { status } : null })
+  const posts = usePostsStore()
+  await posts.ensurePost('s')
+  expect(posts.isPostMissing('s')).toBe(isMissing)
+  await posts.ensurePost('s')
+  expect(calls()).toHaveLength(isMissing ? 1 : 2)
+})
+
+it('keeps no comment that was not sent, and still loads those of others', async () => {
+  const lists = [null, data({ comments: [comment('c1')] })]
+  const replies = [null, data(comment('c2', 20)), data(comment('c3', 30))]
+  serve({
+    'GET /posts/feed': page([post('p')]),
+    'GET /posts/p/comments': () => lists.shift()!,
+    'POST /posts/p/comments': () => replies.shift()!,
+    'DELETE /posts/p/comments/c1': { status: 204 },
+  })
+  const posts = usePostsStore()
+  await posts.ensureFeedPosts()
+  const state = () => [ids(posts.commentsFor('p')), posts.postById('p')?.comments_count]
+  await expect(posts.ensureComments('p')).rejects.toThrow()
+  const sent = posts.addComment({ post_id: 'p', text: 'Hi' })
+  expect(state()).toEqual([[expect.stringMatching(/^tmp-/)], 4])
+  await expect(sent).rejects.toThrow()
+  expect(state()).toEqual([[], 3])
+  await posts.addComment({ post_id: 'p', text: 'Hi' })
+  await posts.ensureComments('p')
+  expect(state()).toEqual([['c1', 'c2'], 4])
+  await posts.deleteComment('c1')
+  expect(state()).toEqual([['c2'], 3])
+  await posts.toggleCommentReaction('c2', '🔥')
+  expect(posts.commentsFor('p')[0]?.reactions).toEqual([])
+})
+
+it('has nothing of one user for the next, late answers included', async () => {
+  const late = held<Reply>()
+  const calls = serve({
+    'GET /users/ben/posts': page([post('a')]),
+    'GET /posts/feed': late.promise,
+    'GET /posts/gone': { status: 404 },
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'ben')
+  await posts.ensurePost('gone')
+  const loading = posts.ensureFeedPosts().catch(() => {})
+  await signIn('grace')
+  late.give(page([post('b')]))
+  await loading
+  expect([posts.postsFor('user', 'ben'), posts.feedPosts, posts.postById('a')]).toEqual([[], [], undefined])
+  expect([posts.feedPostsLoading, posts.isPostMissing('gone')]).toEqual([false, false])
+  await posts.ensureWall('user', 'ben')
+  await vi.waitFor(() => expect(calls().filter((call) => call.endsWith('/views'))).toHaveLength(2))
+})
