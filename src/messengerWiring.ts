@@ -2,6 +2,7 @@
 import { defineAsyncComponent } from 'vue'
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
+import './communities/communitySnapshot' // is forgotten with the user, whatever page they leave from
 import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from

@@ -39,7 +39,10 @@ class Person extends Talker {
   async losesEverything() {
     await this.page.route(/\/api\/|worker/, () => {})
   }
-  hasSnapshot = () => this.page.evaluate(() => 'parlivo-chat-list-v1' in localStorage)
+  hasSnapshot = () =>
+    this.page.evaluate(
+      () => 'parlivo-chat-list-v1' in localStorage && 'parlivo-community-list-v1' in localStorage,
+    )
 
   async goesToLast() {
     await this.list().evaluate((list) => list.parentElement?.scrollTo(0, list.scrollHeight))
@@ -104,7 +107,7 @@ it('shows the chats of last time before anything answers', async () => {
   await expect.poll(anna.hasSnapshot, soon).toBe(true)
   await anna.losesEverything()
   await anna.reloads()
-  await expect.poll(async () => (await anna.chats()).length, soon).toBe(9)
+  await expect.poll(async () => (await anna.chats()).length, soon).toBe(11)
 })
 
 it('reaches the last of 500 chats, and goes through them by key', async () => {

@@ -44,6 +44,11 @@ class Person extends Talker {
     await this.page.getByRole('menuitem', { name: 'Forward', exact: true }).click()
     await this.page.getByRole('region', { name: 'Forward' }).waitFor()
   }
+  async deletesChannel(name: string) {
+    await this.page.getByRole('region', { name }).getByRole('heading', { name }).click()
+    await this.presses('Delete channel')
+    await this.page.getByRole('alertdialog').getByRole('button', { name: 'Delete channel' }).click()
+  }
   choosesChannel = (community: string, name: string) => this.channel(community, name).click()
   sendsOn = () =>
     this.page.getByRole('region', { name: 'Forward' }).getByRole('button', { name: 'Send' }).click()
@@ -103,4 +108,19 @@ it('sends messages on to channels in which one may write', async () => {
   await ben.enters(sky)
   for (const channel of ['Campfire', 'No silly questions'])
     await expect.poll(() => ben.reads(sky, channel), soon).toContain('The same hedgehog too')
+})
+
+it('shows whoever was writing in a channel that is deleted what they wrote, and the way back', async () => {
+  const world = newWorld()
+  const [anna, yanka] = await Promise.all([Person.signsIn('anna', world), Person.signsIn('yanka', world)])
+  await Promise.all([anna.enters(sky), yanka.enters(sky)])
+  await Promise.all([anna.opensChannel(sky, 'Campfire'), yanka.opensChannel(sky, 'Campfire')])
+  await yanka.types('My thermos')
+  await anna.deletesChannel('Campfire')
+  await anna.isIn(sky)
+  await yanka.sees('Draft: My thermos')
+  await yanka.presses('Back to conversations')
+  await yanka.isIn(sky)
+  for (const person of [anna, yanka])
+    await expect.poll(() => person.channels(sky), soon).not.toContain('Campfire')
 })

@@ -1,5 +1,6 @@
 // The chats that were chosen to get something, and its way to them.
 import { computed, ref } from 'vue'
+import { channelSign } from '@/communities/channelLabel'
 import { useConversationsStore } from '@/messages/conversationsStore'
 
 export function useTargets() {
@@ -32,14 +33,14 @@ export function useTargets() {
         : [...selectedIds.value, conversationId]
     },
     /**
-     * The one that was chosen, if its user can go on writing there. A group shows posts and has no composer, nor has a chat
-     * whose people can't reach each other.
+     * The one that was chosen, if its user can go on writing there. A group and a channel for announcements show posts and
+     * have no composer, nor has a chat whose people can't reach each other.
      */
     soleComposer(): number | null {
       const [only, ...others] = selectedConversations.value
       if (!only || others.length || hasFailed.value) return null
-      const isClosed = only.type === 'group' || only.iBlocked || only.peerBlocked || only.peerDeleted
-      return isClosed ? null : only.id
+      const isWall = only.type === 'group' || channelSign(only) === 'announcement'
+      return isWall || only.iBlocked || only.peerBlocked || only.peerDeleted ? null : only.id
     },
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
     async deliver(send: (conversationId: number) => Promise<unknown>, log: string): Promise<boolean> {

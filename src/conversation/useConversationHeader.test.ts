@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as api from '@/communities/communityApi'
+import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { translator } from '@/core/i18n'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { hiddenUserNameMarker } from '@/data/specialUsers'
@@ -10,6 +12,9 @@ import { useTypingStore } from '@/data/stores/typing'
 import type { Conversation } from '@/data/types'
 import { conversationFromRow } from '@/messages/repository/conversationRows'
 import { useConversationHeader } from './useConversationHeader'
+
+vi.mock('@/communities/communityApi')
+const service = vi.mocked(api)
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -66,5 +71,23 @@ it('names those who type in a group, else counts its members', () => {
     'Ben and 2 more are typing…',
     'Ben and 3 more are typing…',
     'Ben and 4 more are typing…',
+  ])
+})
+
+it('calls a channel by its name, with the sign of its kind and all who read it', async () => {
+  const [news, talk] = [
+    { id: 'news', name: 'News', type: 'announcement', discussion_channel_id: 'talk' },
+    { id: 'talk', name: 'What we think', type: 'text' },
+  ]
+  service.fetchCommunityChannels.mockResolvedValue({ channels: [news, talk] as never, categories: [] })
+  service.fetchCommunityMembers.mockResolvedValue([{ user_id: 'ben', role_ids: [] }])
+  const channel = (channelId: string) =>
+    headerOf({ type: 'community', name: 'Channel chat', communityId: 'c', channelId }).value
+  expect(channel('news')).toMatchObject({ title: 'Channel', channelIcon: 'text', subtitle: '' })
+  await useCommunitiesStore().loadChannels('c')
+  await useCommunitiesStore().loadMembers('c')
+  expect([channel('news'), channel('talk')]).toMatchObject([
+    { title: 'News', channelIcon: 'announcement', subtitle: '1 member' },
+    { title: 'What we think', channelIcon: 'comments' },
   ])
 })

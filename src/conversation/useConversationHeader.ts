@@ -1,10 +1,11 @@
 // What stands at the top of an open chat.
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { channelSign, chatTitle } from '@/communities/channelLabel'
+import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { getInitials } from '@/core/avatar'
 import { t, translator } from '@/core/i18n'
 import { formatLastSeen } from '@/core/lastSeen'
 import { currentUser } from '@/core/session/useAuth'
-import { chatName } from '@/data/chatName'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { hiddenUserNameMarker, isHiddenUserName } from '@/data/specialUsers'
 import { usePresenceStore } from '@/data/stores/presence'
@@ -38,7 +39,7 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
   const isDirect = computed(() => conversation()?.type === 'direct')
   const name = computed(() => {
     const shown = conversation()
-    return shown ? chatName(shown) : hiddenUserNameMarker
+    return shown ? chatTitle(shown) : hiddenUserNameMarker
   })
   const isHiddenUser = computed(() => isHiddenUserName(name.value))
   /** Of whom the viewer may know when they were here */
@@ -76,11 +77,17 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
     if (peerProfile()?.isBot) return t('messenger.profile.botBadge')
     return showOnline.value ? t('messenger.conversation.status.online') : lastSeen.value
   }
+  const communities = useCommunitiesStore()
+  /** A channel is read by the whole community. */
+  const readerCount = (): number | null => {
+    const { communityId } = conversation() ?? {}
+    return communityId ? communities.memberCount(communityId) : memberCount()
+  }
   const groupSubtitle = (): string => {
     const names = typists.value.map(
       (id) => profiles.nameFor(id) ?? t('messenger.conversation.mentionAnonymous'),
     )
-    const count = memberCount()
+    const count = readerCount()
     if (names.length || count === null) return typingLine(names)
     return t(`messenger.conversation.members.${pluralCategory(translator.locale.value, count)}`, { count })
   }
@@ -90,6 +97,7 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
     subtitle: isDirect.value ? directSubtitle() : groupSubtitle(),
     isTyping: typists.value.length > 0,
     initials: getInitials(title.value),
+    channelIcon: isThread() ? 'comments' : conversation() && channelSign(conversation()!),
     conversationId: conversation()?.id,
     peerUserId: conversation()?.peerUserId ?? null,
     avatarMediaId: conversation()?.avatarMediaId ?? null,
