@@ -120,6 +120,12 @@ function invite(world: World, me: Person, device: WebSocket, payload: Record<str
   })
 }
 
+/** Somebody has left the room of an answered call, and stays away. */
+export function hangUpFor(world: World, callId: string) {
+  const call = callsIn(world).get(callId)
+  if (call?.acceptedAt) end(world, call)
+}
+
 /** Acts on a frame about a call; frames about anything else are none of its business. */
 export function handleCallFrame(world: World, me: Person, device: WebSocket, frame: Record<string, unknown>) {
   const { action } = frame

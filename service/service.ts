@@ -13,7 +13,8 @@ import { mediaRoutes } from './media'
 import { messageMarkRoutes } from './messageMarks'
 import { messageRoutes } from './messages'
 import { postRoutes } from './posts'
-import { mediaRoomRoutes } from './rooms/token'
+import { joinRoom } from './rooms/join'
+import { mediaRoomRoutes, ownerOf, readRoomToken, roomSocketPath } from './rooms/token'
 import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
@@ -26,6 +27,7 @@ import { testRoutes } from './testRoutes'
 import { personOfAccessToken, personOfRefreshToken } from './tokens'
 import { updateRoutes } from './updates'
 import { userRoutes } from './users'
+import { handleVoiceFrame } from './voiceChannels'
 import { personByNickname, type World } from './world'
 
 const routes = [
@@ -170,23 +172,27 @@ export function createService(print: (line: string) => void = () => {}) {
       }
     },
 
-    /** Opens the chat socket; other sockets of the same server belong to others. */
+    /** Opens the sockets of the chats and of the media rooms; other sockets of the same server belong to others. */
     upgrade(request: IncomingMessage, stream: Duplex, head: Buffer) {
-      const url = new URL(request.url ?? '/', 'http://localhost')
-      if (url.pathname !== socketPath) return
+      const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://localhost')
+      if (pathname !== socketPath && pathname !== roomSocketPath) return
       stream.on('error', () => stream.destroy()) // gone before it was open
       const world = worldOf(request)
-      const person = personOfTicket(world, url.searchParams)
+      const token = pathname === roomSocketPath ? readRoomToken(world, query.get('access_token') ?? '') : null
+      const person = token ? world.people.get(ownerOf(token.sub)) : personOfTicket(world, query)
       if (switchFor(switchesIn(world).silent, person?.id)) stream.destroy()
       else if (!person) stream.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
       else
         sockets.handleUpgrade(request, stream, head, (socket) => {
+          if (token) return joinRoom(world, token, socket, query.get('join_request') ?? '', print)
           openSocket(world, person, socket)
           catchUpOnCalls(world, person, socket)
           socket.on('error', () => socket.terminate()) // a frame that is none
           socket.on('message', (data) => {
             try {
-              handleCallFrame(world, person, socket, fields(JSON.parse(String(data))))
+              const frame = fields(JSON.parse(String(data)))
+              handleCallFrame(world, person, socket, frame)
+              handleVoiceFrame(world, person, socket, frame)
             } catch (error) {
               print(`A frame of ${person.nickname} failed: ${(error as Error).stack}`)
             }

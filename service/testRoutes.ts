@@ -5,6 +5,7 @@ import { postMessage } from './chat'
 import { communitiesIn, tellCommunity } from './communityRights'
 import { openDirect } from './conversations'
 import { socketsIn } from './realtime'
+import { cutRoomLines } from './rooms/join'
 import { Answer, open, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
 import { addHeavyAccount } from './seed/heavy'
@@ -19,8 +20,10 @@ function named(world: World, nickname: unknown): string | null {
 }
 
 function closeSockets(world: World, who: string) {
+  const isMeant = (personId: string) => who === everybody || who === personId
   for (const [personId, sockets] of socketsIn(world))
-    if (who === everybody || who === personId) for (const socket of sockets) socket.terminate()
+    if (isMeant(personId)) for (const socket of sockets) socket.terminate()
+  cutRoomLines(world, isMeant)
 }
 
 /** Plays the caller's part in the sign-in by phone. */

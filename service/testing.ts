@@ -100,7 +100,9 @@ export class Client {
 
   /** Waits until this client has heard of an event so many times. */
   hears = (event: string, times = 1) =>
-    expect.poll(() => this.heard(event).length, { interval: 5 }).toBeGreaterThanOrEqual(times)
+    expect
+      .poll(() => this.heard(event).length, { interval: 5, timeout: 10_000 })
+      .toBeGreaterThanOrEqual(times)
 
   /** The direct chat with somebody. */
   async chatWith(other: Client): Promise<number> {

@@ -5,8 +5,9 @@ import { afterAll } from 'vitest'
 
 let browser: Promise<Browser> | null = null
 
-export function openBrowser(): Promise<Browser> {
-  browser ??= chromium.launch({
+/** A browser for one person alone. Two who film at the same time need one each: the made-up camera serves one page. */
+export const launchBrowser = (...more: string[]): Promise<Browser> =>
+  chromium.launch({
     executablePath: process.env.CHROMIUM_PATH ?? ['/usr/bin/chromium'].find((file) => existsSync(file)),
     args: [
       '--disable-background-networking',
@@ -15,8 +16,12 @@ export function openBrowser(): Promise<Browser> {
       '--disable-quic',
       // A microphone that beeps, for the pages that are allowed to listen
       '--use-fake-device-for-media-stream',
+      ...more,
     ],
   })
+
+export function openBrowser(): Promise<Browser> {
+  browser ??= launchBrowser()
   return browser
 }
 

@@ -1,12 +1,13 @@
 // Tokens with which the room client joins a media room: that of a call, or a voice channel.
 import { mayJoinCall } from '../calls'
 import { findChannel, mayReadChannel } from '../communityRights'
-import { Refusal, signedIn, text, texts } from '../router'
+import { open, Refusal, signedIn, text, texts } from '../router'
 import { issueToken, readToken } from '../tokens'
 import type { Person, World } from '../world'
 
-/** The path that the room client is given; it adds its own to it. */
-export const roomsPath = '/api/rooms'
+/** The room client is given this path and adds the rest. */
+const roomsPath = '/api/rooms'
+export const roomSocketPath = `${roomsPath}/rtc/v1`
 
 interface Grant {
   room: string
@@ -21,15 +22,28 @@ export const mayEnter = (world: World, room: string, me: Person) =>
   mayJoinCall(world, room, me) ||
   (findChannel(world, room)?.channel.type === 'voice' && mayReadChannel(world, room, me))
 
-export const readRoomToken = (token: string) => readToken<Grant>(token, 'room')
+export type RoomToken = Grant & { sub: string }
+
+/** The person behind an identity: a shared screen joins beside the one whose it is. */
+export const ownerOf = (identity: string) => identity.replace(/-screen$/, '')
+
+/** What a token says, as long as its person may be in the room. */
+export function readRoomToken(world: World, token: string): RoomToken | null {
+  const claims = readToken<Grant>(token, 'room')
+  const person = world.people.get(ownerOf(claims?.sub ?? ''))
+  return claims && person && mayEnter(world, claims.room, person) ? claims : null
+}
 
 export const mediaRoomRoutes = [
+  // A client that was turned away asks why.
+  open('GET /rooms/rtc/v1/validate', ({ world, query }) => {
+    if (!readRoomToken(world, query.get('access_token') ?? '')) throw new Refusal(401, 'token_refused')
+  }),
   signedIn('POST /v1/chat/media-rooms/token', ({ world, me, body }) => {
     const room = text(body.room_name)
     if (!mayEnter(world, room, me)) throw new Refusal(403, 'room_not_allowed')
-    // A shared screen joins beside the person whose it is.
     const identity = text(body.identity) || me.id
-    if (identity !== me.id && identity !== `${me.id}-screen`) throw new Refusal(403, 'identity_not_allowed')
+    if (ownerOf(identity) !== me.id) throw new Refusal(403, 'identity_not_allowed')
     const name = text(body.name) || `${me.firstName} ${me.lastName}`.trim()
     const grant: Grant = { room, name, sources: texts(body.sources) }
     return {
