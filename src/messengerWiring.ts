@@ -14,6 +14,7 @@ import { provideThumbnailFiles } from './data/signedMedia'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'
+import { provideCallHandlers } from './runtime/callEvents'
 import { onReconnect } from './runtime/onReconnect'
 
 export { messenger } from './runtime/messenger'
@@ -24,6 +25,7 @@ provideThumbnailFiles(async (mediaId) => {
   return kept?.url ?? null
 })
 
+provideCallHandlers(async () => (await import('./calls/callsStore')).useCallsStore())
 keepUnsentBeyondPage()
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)

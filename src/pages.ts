@@ -17,7 +17,7 @@ export const pages: Pages = {
   MessengerPage: () => import('./chat_home/MessengerPage.vue'),
   MessengerJoinPage: () => import('./chat_home/MessengerJoinPage.vue'),
   MessengerInviteByUserPage: () => import('./chat_home/MessengerInviteByUserPage.vue'),
-  CallsPage: coming,
+  CallsPage: () => import('./calls/CallsPage.vue'),
   ContactsPage: () => import('./contacts/ContactsPage.vue'),
   BlockedContactsPage: () => import('./contacts/BlockedContactsPage.vue'),
   UserProfilePage: () => import('./contacts/profile/UserProfilePage.vue'),

@@ -4,10 +4,10 @@ import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
 import { waitAtMost } from '@/core/async'
 import { triggerHaptic } from '@/core/haptics'
 import { hideKeyboard } from '@/core/keyboard'
+import { isOnCall, whenInterrupted } from '@/core/onCall'
 import { CameraRecorder, type CameraArea, type CameraFacing } from '@/core/platform/cameraRecorder'
 import { inTurn } from '@/core/platform/deviceTurns'
 import { nativeFileAddress } from '@/core/platform/files'
-import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
 import { readRecordedVideo } from '@/core/platform/recordedVideo'
 import { holdSession } from '@/core/session/generation'
@@ -43,7 +43,7 @@ const ignore = () => {}
 
 export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   const hold = useHoldToRecord({
-    isDisabled: () => isOpen.value,
+    isDisabled: () => isOpen.value || isOnCall.value,
     start: () => void start(),
     finish: (send) => void finish(send),
     quickTap: onQuickTap,
@@ -162,7 +162,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
     }
   }
   onScopeDispose(() => void finish(false))
-  onScopeDispose(onActiveChange((isActive) => void (isActive || finish(false))))
+  whenInterrupted(() => void finish(false))
 
   async function switchCamera(): Promise<void> {
     if (!isRecording.value) return

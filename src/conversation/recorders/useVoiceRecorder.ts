@@ -2,7 +2,7 @@
 // shown: whoever lets go or leaves while it is still being turned on turns it off again.
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
-import { onActiveChange } from '@/core/platform/lifecycle'
+import { isOnCall, whenInterrupted } from '@/core/onCall'
 import { holdSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
 import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
@@ -26,7 +26,7 @@ const tickMs = 80
 
 export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   const hold = useHoldToRecord({
-    isDisabled: () => isShown.value,
+    isDisabled: () => isShown.value || isOnCall.value,
     start: () => void start(),
     finish: (send) => void (send ? stopAndSend() : discard()),
     quickTap: onQuickTap,
@@ -129,15 +129,12 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   // Nobody sees the row any more; what was said so far waits in it.
-  onScopeDispose(
-    onActiveChange((isActive) => {
-      if (isActive) return
-      if (capture) {
-        hold.goOnWithoutFinger()
-        void pause()
-      } else if (!paused) rest()
-    }),
-  )
+  whenInterrupted(() => {
+    if (capture) {
+      hold.goOnWithoutFinger()
+      void pause()
+    } else if (!paused) rest()
+  })
 
   return {
     hold,

@@ -13,10 +13,14 @@ export interface SignOutSteps {
 
 const pushTimeoutMs = 3000
 
+const leaving = new Set<() => void>()
 let steps: SignOutSteps | undefined
 let running: Promise<void> | null = null
 
 export const provideSignOutSteps = (value: SignOutSteps): void => void (steps = value)
+
+/** For what must end at once and wants to say so while the connection still stands, such as a call. */
+export const onSignOut = (end: () => void): void => void leaving.add(end)
 
 /** The sign-out under way, or null. */
 export const runningSignOut = (): Promise<void> | null => running
@@ -33,6 +37,7 @@ export function clearAuthState({ forceRedirect = false } = {}): Promise<void> {
 async function signOut(forceRedirect: boolean): Promise<void> {
   const boundUserId = getSessionUserId()
   endUserSession() // first of all: from here on no late answer writes anything for this user
+  for (const end of leaving) void quietly(end)
   const userId = boundUserId ?? (await getStoredUserId())
   // The server asks for the access token, so this comes before the keys go.
   if (steps) await waitAtMost(pushTimeoutMs, steps.withdrawPushToken())

@@ -2,10 +2,10 @@
 // shutter is held.
 import { onScopeDispose, ref } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
+import { whenInterrupted } from '@/core/onCall'
 import { blobOf } from '@/core/platform/base64'
 import { CameraRecorder, type CameraFacing } from '@/core/platform/cameraRecorder'
 import { inTurn } from '@/core/platform/deviceTurns'
-import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
 import { readRecordedVideo } from '@/core/platform/recordedVideo'
 
@@ -154,8 +154,7 @@ export function useStoryCamera({ onPhoto, onVideo, onFail }: Options) {
     }
   }
 
-  // Whoever leaves the app has let go of the shutter.
-  onScopeDispose(onActiveChange((isActive) => void (isActive || stopNow())))
+  whenInterrupted(stopNow)
   onScopeDispose(() => {
     isGone = true
     clearTimeout(holdTimer)

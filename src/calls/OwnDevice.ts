@@ -1,0 +1,78 @@
+// The microphone or the camera of one call. It follows the last wish, however often that changes while it is being turned
+// on, and is never left on for a call that is over.
+import type { LocalTrack, Room, VideoCaptureOptions } from 'livekit-client'
+
+export class OwnDevice {
+  /** From joining to leaving */
+  private room: Room | null = null
+  private track: LocalTrack | null = null
+  private isSettling = false
+
+  constructor(
+    private readonly kind: 'audio' | 'video',
+    private isWanted: boolean,
+  ) {}
+
+  /** What the others see or hear of it */
+  get live(): LocalTrack | null {
+    return this.track?.isMuted ? null : this.track
+  }
+
+  joined(room: Room): Promise<void> {
+    this.room = room
+    return this.settle()
+  }
+
+  want(isWanted: boolean): Promise<void> {
+    this.isWanted = isWanted
+    if (!isWanted) void this.track?.mute() // at once, though it may still be on its way into the room
+    return this.settle()
+  }
+
+  /** Answers whether it was on. */
+  async restart(options: VideoCaptureOptions): Promise<boolean> {
+    const { live } = this
+    await live?.restartTrack(options)
+    this.stopIfOver(live)
+    return live !== null
+  }
+
+  end(): void {
+    this.room = null
+    this.track?.stop()
+  }
+
+  private async settle(): Promise<void> {
+    if (this.isSettling) return // whoever is at it sees the new wish
+    this.isSettling = true
+    try {
+      while (this.room && this.isWanted !== (this.live !== null)) {
+        if (!this.track) await this.publish(this.room)
+        else if (this.isWanted) await this.track.unmute()
+        else await this.track.mute()
+        this.stopIfOver(this.track)
+      }
+    } finally {
+      this.isSettling = false
+    }
+  }
+
+  private async publish(room: Room): Promise<void> {
+    const [track] = await room.localParticipant.createTracks({ [this.kind]: true })
+    if (!track) throw new Error(`no ${this.kind} device`)
+    if (!this.room || !this.isWanted) return track.stop()
+    this.track = track
+    try {
+      await room.localParticipant.publishTrack(track)
+    } catch (error) {
+      track.stop()
+      this.track = null
+      throw error
+    }
+  }
+
+  /** A device that was being turned on when the call ended comes on all the same. */
+  private stopIfOver(track: LocalTrack | null): void {
+    if (!this.room) track?.stop()
+  }
+}

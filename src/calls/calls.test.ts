@@ -1,0 +1,284 @@
+// What happens to a call, whatever is said about it, and what becomes of its microphone.
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isOnCall } from '@/core/onCall'
+import { beginUserSession } from '@/core/session/generation'
+import { clearAuthState } from '@/core/session/signOut'
+import { useCallsStore, type CallState } from './callsStore'
+
+const media = vi.hoisted(() => {
+  type Step = 'token' | 'connect' | 'permission' | 'publish'
+  const held = new Map<Step, { go: () => void; fail: () => void }[]>()
+  const state = {
+    slow: null as Step | null,
+    tracks: [] as { isMuted: boolean; isLive: boolean }[],
+    rooms: [] as { listeners: Map<string, (...args: never[]) => void>; isLeft: boolean; token: string }[],
+    tokens: 0,
+    pass: (step: Step) =>
+      new Promise<void>((go, refuse) => {
+        if (state.slow !== step) return go()
+        held.set(step, [...(held.get(step) ?? []), { go, fail: () => refuse(new Error(`no ${step}`)) }])
+      }),
+    /** Lets everything that waits there go on. */
+    async settle(how: 'go' | 'fail' = 'go') {
+      const waiting = [...held.values()].flat()
+      held.clear()
+      for (const step of waiting) step[how]()
+      await new Promise((resolve) => setTimeout(resolve))
+    },
+  }
+  class Track {
+    isMuted = false
+    isLive = true
+    constructor() {
+      state.tracks.push(this)
+    }
+    mute = async () => void (this.isMuted = true)
+    unmute = async () => void (this.isMuted = false)
+    stop = () => void (this.isLive = false)
+  }
+  class Room {
+    listeners = new Map<string, (...args: never[]) => void>()
+    isLeft = false
+    token = ''
+    localParticipant = {
+      createTracks: async () => {
+        await state.pass('permission')
+        return [new Track()]
+      },
+      publishTrack: () => state.pass('publish'),
+    }
+    constructor() {
+      state.rooms.push(this)
+    }
+    on(event: string, listener: () => void) {
+      this.listeners.set(event, listener)
+      return this
+    }
+    removeAllListeners = () => this.listeners.clear()
+    async connect(_url: string, token: string) {
+      this.token = token
+      await state.pass('connect')
+      this.listeners.get('connected')?.()
+    }
+    startAudio = async () => {}
+    disconnect = async () => void (this.isLeft = true)
+  }
+  return { state, Room }
+})
+const { state } = media
+const said = vi.hoisted(() => [] as unknown[][])
+
+vi.mock('livekit-client', () => ({ Room: media.Room }))
+vi.mock('./callToken', () => ({
+  async fetchCallToken(room: string) {
+    await media.state.pass('token')
+    return { token: room, url: 'ws://rooms' }
+  },
+}))
+vi.mock('@/data/realtime/client', () => ({
+  messengerRealtime: new Proxy(
+    {},
+    {
+      get:
+        (_, name) =>
+        (...args: unknown[]) =>
+          void said.push([name, ...args]),
+    },
+  ),
+}))
+
+let calls: ReturnType<typeof useCallsStore>
+/** As after a reload */
+function startAnew() {
+  beginUserSession('me')
+  setActivePinia(createPinia())
+  calls = useCallsStore()
+}
+beforeEach(() => {
+  Object.assign(state, { slow: null, tracks: [], rooms: [] })
+  said.length = 0
+  startAnew()
+})
+afterEach(() => calls.reset())
+
+const mine = { call_id: 'call', caller_id: 'me', callee_id: 'ben', room_name: 'room', type: 'audio' }
+const bens = { ...mine, caller_id: 'ben', callee_id: 'me' }
+const soundsOn = () => state.tracks.filter(({ isLive, isMuted }) => isLive && !isMuted).length
+const later = () => new Promise((resolve) => setTimeout(resolve))
+
+const reach: Record<CallState, () => void> = {
+  idle: () => {},
+  dialing() {
+    calls.startCall('ben')
+    calls.onCallInvite(mine)
+  },
+  incoming: () => calls.onCallInvite(bens),
+  active() {
+    reach.dialing()
+    calls.onCallAccepted(mine)
+  },
+  ended() {
+    reach.active()
+    calls.hangUp()
+  },
+}
+const stages = Object.keys(reach) as CallState[]
+
+type Event = 'Accepted' | 'Rejected' | 'HangUp' | 'Timeout' | 'Busy' | 'Error' | 'Ringing'
+const outcomes: Record<Event, Partial<Record<CallState, string>>> = {
+  Accepted: { dialing: 'active', incoming: 'idle' }, // another device has answered
+  Rejected: { dialing: 'declined' },
+  HangUp: { dialing: 'cancelled', incoming: 'cancelled', active: 'completed' },
+  Timeout: { dialing: 'timeout' },
+  Busy: { dialing: 'busy' },
+  Error: { dialing: 'error', incoming: 'error', active: 'error' },
+  Ringing: {},
+}
+
+it.each(Object.keys(outcomes) as Event[])('%s, in every stage, for this call and for another', (event) => {
+  for (const stage of stages)
+    for (const id of ['call', undefined, 'other']) {
+      calls.reset()
+      startAnew()
+      reach[stage]()
+      const before = calls.endedReason ?? calls.stage
+      calls[`onCall${event}`]({ call_id: id })
+      const expected = id === 'other' ? before : (outcomes[event][stage] ?? before)
+      expect([stage, id, calls.endedReason ?? calls.stage]).toEqual([stage, id, expected])
+      expect(isOnCall.value).toBe(['dialing', 'incoming', 'active'].includes(calls.stage))
+    }
+})
+
+it('answers a second caller that it is busy, and rings anew once the call is over', () => {
+  const graces = { ...bens, call_id: 'second', caller_id: 'grace' }
+  for (const stage of stages) {
+    reach[stage]()
+    said.length = 0
+    calls.onCallInvite(graces)
+    const isBusy = !['idle', 'ended'].includes(stage)
+    expect([stage, calls.stage, said]).toEqual(
+      isBusy ? [stage, stage, [['sendCallReject', 'second', 'busy']]] : [stage, 'incoming', []],
+    )
+    calls.reset()
+    startAnew()
+  }
+})
+
+it('takes no late word about an earlier call for one about the call that is being dialled', async () => {
+  reach.active()
+  calls.hangUp()
+  calls.dismissEnded()
+  calls.startCall('ben')
+  calls.onCallHangUp(mine)
+  calls.onCallInvite(bens)
+  calls.reset()
+  calls.startCall('grace')
+  calls.onCallAccepted({ ...mine, call_id: 'never known' })
+  expect(calls.stage).toBe('dialing')
+})
+
+const moments = ['token', 'connect', 'permission', 'publish'] as const
+
+it.each(moments)('muting while it waits for the %s leaves the microphone off', async (moment) => {
+  state.slow = moment
+  reach.active()
+  await later()
+  calls.toggleMic()
+  await state.settle()
+  expect([calls.stage, calls.mediaState, soundsOn()]).toEqual(['active', 'connected', 0])
+  state.slow = null
+  calls.toggleMic()
+  await later()
+  expect(soundsOn()).toBe(1)
+})
+
+it.each(moments)('whoever leaves while it waits for the %s is not heard any more', async (moment) => {
+  const leave = {
+    'hangs up': () => calls.hangUp(),
+    'signs out': () => clearAuthState(),
+    'closes the page': () => dispatchEvent(new Event('pagehide')),
+  }
+  for (const how of Object.values(leave)) {
+    startAnew()
+    state.slow = moment
+    reach.active()
+    await later()
+    void how()
+    await state.settle()
+    expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
+    expect(state.rooms.every(({ isLeft }) => isLeft)).toBe(true)
+    expect(said.at(-1)).toEqual(['sendCallHangUp', 'call'])
+  }
+})
+
+it.each(moments)('a call whose %s fails late does not touch the next one', async (moment) => {
+  state.slow = moment
+  reach.active()
+  await later()
+  calls.hangUp()
+  calls.onCallInvite({ ...bens, call_id: 'next', room_name: 'next room' })
+  state.slow = null
+  calls.acceptCall()
+  await state.settle('fail')
+  expect([calls.stage, calls.mediaState, calls.mediaError]).toEqual(['active', 'connected', null])
+  expect([state.rooms.at(-1)?.token, soundsOn()]).toEqual(['next room', 1])
+})
+
+it('ends when its room cannot be joined or the microphone is refused', async () => {
+  for (const moment of moments) {
+    state.slow = moment
+    reach.active()
+    await later()
+    await state.settle('fail')
+    expect([calls.endedReason, calls.mediaError]).toEqual(['error', `no ${moment}`])
+    expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
+    startAnew()
+  }
+})
+
+it('joins as soon as it hears of the room, if the invitation did not name it', async () => {
+  calls.onCallInvite({ ...bens, room_name: undefined })
+  calls.acceptCall()
+  await later()
+  expect(calls.mediaState).toBe('idle')
+  calls.onCallAccepted(bens)
+  await later()
+  expect([calls.mediaState, state.rooms[0]?.token]).toEqual(['connected', 'room'])
+})
+
+it('becomes a video call when the other one turns the camera on, without showing oneself', async () => {
+  reach.active()
+  await later()
+  const told = (event: string, ...args: unknown[]) =>
+    state.rooms[0]!.listeners.get(event)!(...(args as never[]))
+  const track = { kind: 'video' }
+  const camera = { kind: 'video', source: 'camera', track }
+  const ben = { identity: 'ben', isLocal: false }
+  told('trackSubscribed', track, { ...camera, source: 'screen_share' }, ben)
+  expect(calls.mode).toBe('audio')
+  told('trackSubscribed', track, camera, ben)
+  expect([calls.mode, calls.cameraOn, calls.remoteVideoTrack]).toEqual(['video', false, track])
+  told('trackMuted', camera, ben)
+  expect(calls.remoteVideoTrack).toBeNull()
+  told('trackUnmuted', { ...camera, track: undefined }, ben)
+  expect(calls.remoteVideoTrack).toBe(track)
+  told('disconnected')
+  expect([calls.endedReason, calls.remoteVideoTrack, soundsOn()]).toEqual(['error', null, 0])
+})
+
+it('shows for six seconds how it ended, and how long both have talked', () => {
+  vi.useFakeTimers()
+  try {
+    reach.dialing()
+    calls.onCallBusy(mine)
+    expect(calls.endedDurationMs).toBeNull()
+    vi.advanceTimersByTime(5999)
+    calls.startCall('grace') // not yet
+    expect(calls.stage).toBe('ended')
+    vi.advanceTimersByTime(1)
+    expect(calls.stage).toBe('idle')
+  } finally {
+    vi.useRealTimers()
+  }
+})

@@ -1,0 +1,340 @@
+// The one call that the user can have at a time: it rings, connects, runs and ends.
+import { defineStore } from 'pinia'
+import { computed, ref, shallowReactive, toRefs, watch } from 'vue'
+import { isOnCall } from '@/core/onCall'
+import { getSessionUserId } from '@/core/session/generation'
+import { onSignOut } from '@/core/session/signOut'
+import { messengerRealtime } from '@/data/realtime/client'
+import type { CallSignal } from '@/data/realtime/protocol'
+import { listOf, text, trimmed } from '@/data/wireFields'
+import type { CallHandlers } from '@/runtime/callEvents'
+import { CallMediaRoom, type CallVideoTrack, type CameraFacing } from './CallMediaRoom'
+import { fetchCallToken } from './callToken'
+import { quietPage } from './quietPage'
+
+export type CallState = 'idle' | 'dialing' | 'incoming' | 'active' | 'ended'
+export type CallMode = 'audio' | 'video'
+export type CallMediaState = 'idle' | 'connecting' | 'connected' | 'failed'
+export type CallEndReason =
+  | 'completed'
+  | 'cancelled'
+  | 'declined'
+  | 'declinedByMe'
+  | 'missed'
+  | 'busy'
+  | 'timeout'
+  | 'notAllowed'
+  | 'error'
+
+interface Call {
+  direction: 'outgoing' | 'incoming' | 'none'
+  mode: CallMode
+  callId: string | null
+  callerId: string | null
+  calleeId: string | null
+  /** Of the media room */
+  roomName: string | null
+  callerName: string | null
+  calleeName: string | null
+  participants: readonly string[]
+  /** When the media connected; the talk is timed from here. */
+  startedAt: number | null
+  endedReason: CallEndReason | null
+  endedDurationMs: number | null
+  micMuted: boolean
+  /** Only matters in a video call */
+  cameraOn: boolean
+  cameraFacing: CameraFacing
+  mediaState: CallMediaState
+  /** No screen shows it. */
+  mediaError: string | null
+  localVideoTrack: CallVideoTrack | null
+  remoteVideoTracks: ReadonlyMap<string, CallVideoTrack>
+}
+
+const endedMs = 6000
+
+const noCall = (): Call => ({
+  direction: 'none',
+  mode: 'audio',
+  callId: null,
+  callerId: null,
+  calleeId: null,
+  roomName: null,
+  callerName: null,
+  calleeName: null,
+  participants: [],
+  startedAt: null,
+  endedReason: null,
+  endedDurationMs: null,
+  micMuted: false,
+  cameraOn: true,
+  cameraFacing: 'user',
+  mediaState: 'idle',
+  mediaError: null,
+  localVideoTrack: null,
+  remoteVideoTracks: new Map(),
+})
+
+const peopleIn = ({ participants }: CallSignal): string[] =>
+  listOf(participants).flatMap((id) => text(id) || [])
+
+export const useCallsStore = defineStore('calls', () => {
+  const stage = ref<CallState>('idle')
+  const call = shallowReactive(noCall())
+  /** What is still said about these comes too late. */
+  const pastCallIds = new Set<string>()
+  let endedTimer: ReturnType<typeof setTimeout> | undefined
+  /** Changes with each call's media: the token of an earlier one lets nobody in any more. */
+  let join: symbol | null = null
+
+  const isLive = () => ['dialing', 'incoming', 'active'].includes(stage.value)
+  watch(
+    isLive,
+    (isOn, _before, onCleanup) => {
+      isOnCall.value = isOn
+      if (isOn) onCleanup(quietPage())
+    },
+    { flush: 'sync' },
+  )
+
+  // Media
+
+  const room = new CallMediaRoom({
+    onConnected() {
+      call.mediaState = 'connected'
+      call.startedAt = Date.now()
+    },
+    onDisconnected() {
+      call.mediaState = 'failed'
+      endCall('error')
+    },
+    onError: failMedia,
+    onLocalVideo: (track) => void (call.localVideoTrack = track),
+    onRemoteVideo(identity, track) {
+      const tracks = new Map(call.remoteVideoTracks)
+      if (track) tracks.set(identity, track)
+      else tracks.delete(identity)
+      call.remoteVideoTracks = tracks
+      if (!track || call.mode === 'video') return
+      // The other one has turned the camera on; that is no reason to show oneself.
+      call.mode = 'video'
+      call.cameraOn = false
+    },
+  })
+
+  function failMedia(message: string): void {
+    call.mediaError = message
+    endCall('error')
+  }
+
+  async function connectMedia(): Promise<void> {
+    if (call.mediaState !== 'idle' || !call.roomName) return
+    const mine = (join = Symbol())
+    call.mediaState = 'connecting'
+    call.mediaError = null
+    try {
+      const { token, url } = await fetchCallToken(call.roomName)
+      if (join !== mine) return
+      if (!token || !url) throw new Error('пустой токен звонка')
+      void room.connect(url, token, {
+        micEnabled: !call.micMuted,
+        cameraEnabled: call.mode === 'video' && call.cameraOn,
+      })
+    } catch (error) {
+      if (join === mine) failMedia(error instanceof Error ? error.message : 'connect failed')
+    }
+  }
+
+  function stopMedia(): void {
+    join = null
+    void room.disconnect()
+    call.mediaState = 'idle'
+    call.localVideoTrack = call.startedAt = null
+    call.remoteVideoTracks = new Map()
+  }
+
+  // From one stage to the next
+
+  function clearCall(): void {
+    clearTimeout(endedTimer)
+    stopMedia()
+    if (call.callId) pastCallIds.add(call.callId)
+    Object.assign(call, noCall())
+  }
+
+  function reset(): void {
+    clearCall()
+    stage.value = 'idle'
+  }
+
+  function activateCall(): void {
+    stage.value = 'active'
+    void connectMedia()
+  }
+
+  function endCall(reason: CallEndReason): void {
+    if (!isLive()) return
+    const duration = call.startedAt === null ? null : Math.max(0, Date.now() - call.startedAt)
+    stopMedia()
+    if (call.callId) pastCallIds.add(call.callId)
+    call.endedDurationMs = duration
+    call.endedReason = reason
+    stage.value = 'ended'
+    endedTimer = setTimeout(reset, endedMs)
+  }
+
+  /** The other side hears it, too. */
+  function sayGoodbye(): void {
+    if (call.callId) messengerRealtime.sendCallHangUp(call.callId)
+    else messengerRealtime.sendCallCancel()
+  }
+
+  /** Whoever leaves the messenger leaves the call; a phone that only rings goes on ringing elsewhere. */
+  function leave(): void {
+    if (stage.value === 'dialing' || stage.value === 'active') sayGoodbye()
+    reset()
+  }
+  onSignOut(leave)
+  addEventListener('pagehide', leave)
+
+  // What the service says
+
+  /** Before the own call has its id, news of another one may still arrive. */
+  function isAbout({ call_id, caller_id, callee_id }: CallSignal): boolean {
+    if (call_id && pastCallIds.has(call_id)) return false
+    const peer = call.direction === 'outgoing' ? call.calleeId : call.callerId
+    return !caller_id || !callee_id || caller_id === peer || callee_id === peer
+  }
+  const matches = (signal: CallSignal): boolean =>
+    signal.call_id && call.callId ? signal.call_id === call.callId : isAbout(signal)
+
+  function adopt(signal: CallSignal): void {
+    call.callId = signal.call_id || call.callId
+    call.roomName = signal.room_name || call.roomName
+    if (stage.value === 'active') void connectMedia() // it may have waited for the room's name
+  }
+
+  const on = (stages: CallState[], act: (signal: CallSignal) => void) => (signal: CallSignal) => {
+    if (stages.includes(stage.value) && matches(signal)) act(signal)
+  }
+
+  const handlers: CallHandlers = {
+    onCallInvite(signal) {
+      const { call_id: id, caller_id: callerId, callee_id: calleeId } = signal
+      const ownId = getSessionUserId()
+      if (!ownId) return // signed out: the connection closes in a moment
+      if (callerId === ownId || (call.direction === 'outgoing' && calleeId !== ownId)) {
+        if (call.direction !== 'outgoing' || !isLive() || !isAbout(signal)) return
+        const people = peopleIn(signal)
+        if (people.length) call.participants = people
+        return adopt(signal)
+      }
+      if (id && (id === call.callId || pastCallIds.has(id))) return
+      if (isLive()) {
+        if (id) messengerRealtime.sendCallReject(id, 'busy')
+        return
+      }
+      clearCall()
+      const people = peopleIn(signal)
+      Object.assign(call, {
+        direction: 'incoming',
+        mode: signal.type === 'video' ? 'video' : 'audio',
+        callId: id ?? null,
+        callerId: callerId ?? null,
+        calleeId: calleeId ?? null,
+        roomName: signal.room_name || null,
+        callerName: trimmed(signal.caller_name) || null,
+        participants: people.length ? people : callerId ? [callerId] : [],
+      } satisfies Partial<Call>)
+      stage.value = 'incoming'
+    },
+    onCallRinging(signal) {
+      if (stage.value === 'dialing' && isAbout(signal)) adopt(signal)
+    },
+    onCallAccepted: on(['dialing', 'incoming', 'active'], (signal) => {
+      // Another device of the user has answered. This one must not listen in, nor throw it out of the room.
+      if (stage.value === 'incoming') return reset()
+      if (stage.value === 'active') {
+        if (call.mediaState === 'idle') adopt(signal)
+        return
+      }
+      adopt(signal)
+      activateCall()
+    }),
+    onCallRejected: on(['dialing'], () => endCall('declined')),
+    onCallHangUp: on(['dialing', 'incoming', 'active'], () =>
+      endCall(stage.value === 'active' ? 'completed' : 'cancelled'),
+    ),
+    onCallTimeout: on(['dialing'], () => endCall('timeout')),
+    onCallBusy: on(['dialing'], () => endCall('busy')),
+    onCallError: on(['dialing', 'incoming', 'active'], ({ reason }) =>
+      endCall(reason === 'not_allowed' ? 'notAllowed' : 'error'),
+    ),
+    onParticipantJoined: on(['active'], ({ user_id: id }) => {
+      if (id && !call.participants.includes(id)) call.participants = [...call.participants, id]
+    }),
+    onParticipantLeft: on(['active'], ({ user_id: id }) => {
+      call.participants = call.participants.filter((one) => one !== id)
+    }),
+  }
+
+  return {
+    stage,
+    ...toRefs(call),
+    remoteVideoTrack: computed(() => call.remoteVideoTracks.values().next().value ?? null),
+    ...handlers,
+
+    startCall(calleeId: string, mode: CallMode = 'audio', calleeName?: string | null): void {
+      if (stage.value !== 'idle' || !calleeId) return
+      clearCall()
+      Object.assign(call, { direction: 'outgoing', mode, calleeId, calleeName: calleeName?.trim() || null })
+      stage.value = 'dialing'
+      messengerRealtime.sendCallInvite(calleeId, mode)
+    },
+    cancelCall(): void {
+      if (stage.value !== 'dialing') return
+      sayGoodbye()
+      reset()
+    },
+    acceptCall(mode?: CallMode): void {
+      if (stage.value !== 'incoming' || !call.callId) return
+      if (mode) call.mode = mode
+      messengerRealtime.sendCallAccept(call.callId)
+      activateCall()
+    },
+    rejectCall(): void {
+      if (stage.value !== 'incoming') return
+      if (call.callId) messengerRealtime.sendCallReject(call.callId, 'declined')
+      endCall('declinedByMe')
+    },
+    hangUp(): void {
+      if (stage.value !== 'active') return
+      sayGoodbye()
+      endCall('completed')
+    },
+
+    toggleMic(): void {
+      call.micMuted = !call.micMuted
+      void room.setMicEnabled(!call.micMuted)
+    },
+    toggleCamera(): void {
+      call.cameraOn = !call.cameraOn
+      void room.setCameraEnabled(call.mode === 'video' && call.cameraOn)
+    },
+    async switchCamera(): Promise<void> {
+      const facing = await room.switchCamera()
+      if (facing) call.cameraFacing = facing
+    },
+    /** An audio call becomes a video call. */
+    enableVideo(): void {
+      if (stage.value !== 'active' || call.mode !== 'audio') return
+      call.mode = 'video'
+      call.cameraOn = true
+      void room.setCameraEnabled(true)
+    },
+
+    dismissEnded: reset,
+    reset,
+  }
+})
