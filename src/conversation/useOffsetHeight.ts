@@ -5,7 +5,7 @@ const lastHeights = new Map<string, number>()
 
 /** The height of an element in whole px. */
 export function useOffsetHeight(
-  name: 'top bar' | 'bottom bar',
+  name: 'top bar' | 'bottom bar' | 'wall bar',
   element: Readonly<Ref<HTMLElement | null>>,
 ): Readonly<Ref<number>> {
   const height = ref(lastHeights.get(name) ?? 0)
