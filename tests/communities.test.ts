@@ -20,6 +20,7 @@ class Person extends Talker {
     await this.isIn(community)
   }
   isIn = (community: string) => this.panel(community).getByRole('heading', { level: 1 }).waitFor()
+  follows = (text: string) => this.page.getByText(text).last().click()
   isOnList = () => this.page.waitForURL((url) => url.pathname === '/messenger')
   goesOver = (name: string) =>
     this.page.getByRole('navigation', { name: 'Chats' }).getByRole('button', { name }).click()
@@ -80,6 +81,17 @@ it('leads from the list into a channel, to other chats and communities, and back
   await anna.isIn(yard)
   await anna.presses('Back')
   await anna.isOnList()
+})
+
+it('leads from a community back to the chat in which somebody pointed to it', async () => {
+  const grace = await Person.signsIn('grace', newWorld(), phone)
+  await grace.opens('Анна Соколова')
+  await grace.follows('added you to the community')
+  await grace.isIn('Communities') // to its members alone it has a name
+  await grace.presses('Back')
+  await grace.isWith('Анна Соколова')
+  await grace.leaves()
+  await grace.isOnList()
 })
 
 it('has the channels of last time at a start without a network', async () => {

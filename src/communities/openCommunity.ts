@@ -10,16 +10,19 @@ interface Marker {
 }
 
 const markerOf = (state: unknown): Marker | undefined =>
-  (state as { __communityUnder?: Marker } | null)?.__communityUnder
+  (state as { __communityBefore?: Marker } | null)?.__communityBefore
 
-/** Under a chat that is no channel lies what its user came from. */
-const under = shallowRef<string | null>(null)
+/** The community that was there when this page was opened. Under a chat that is no channel it still is. */
+const before = shallowRef<string | null>(null)
 
 /** Nothing when the chat lies over the list. */
 export function communityUnder(conversationId: number): string | null {
   const conversation = useConversationsStore().byId.get(conversationId)
-  return conversation?.type === 'community' ? conversation.communityId : under.value
+  return conversation?.type === 'community' ? conversation.communityId : before.value
 }
+
+/** Such a community leads back to the chat over which it was opened. */
+export const isFromElsewhere = (communityId: string): boolean => before.value !== communityId
 
 function communityOf({ name, params }: Pick<Location, 'name' | 'params'>): string | null {
   if (name === 'messenger-community') return [params.communityId].flat()[0] || null
@@ -31,16 +34,17 @@ export function useOpenCommunity(): ComputedRef<string | null> {
   const route = useRoute()
   const router = useRouter()
 
-  under.value = markerOf(history.state)?.page === route.path ? markerOf(history.state)!.communityId : null
+  const marker = markerOf(history.state)
+  before.value = marker?.page === route.path ? marker.communityId : null
   const stop = router.afterEach((to, from, failure) => {
-    if (failure || to.name !== 'messenger-conversation') return
+    if (failure || (to.name !== 'messenger-conversation' && to.name !== 'messenger-community')) return
     const marker = markerOf(history.state)
     // Back and Forward find what was there.
-    if (marker?.page === to.path) under.value = marker.communityId
+    if (marker?.page === to.path) before.value = marker.communityId
     else {
-      under.value = communityOf(from)
-      const __communityUnder: Marker = { page: to.path, communityId: under.value }
-      history.replaceState({ ...history.state, __communityUnder }, '')
+      before.value = communityOf(from)
+      const __communityBefore: Marker = { page: to.path, communityId: before.value }
+      history.replaceState({ ...history.state, __communityBefore }, '')
     }
   })
   onScopeDispose(stop)
