@@ -46,7 +46,7 @@ export const postsInEnglish: SeededPost[] = [
       question: 'It is 18:00 on a Friday and the build is green. Do we release?',
       options: {
         'Of course, it is green': 'maxim yanka',
-        'Never on a Friday': 'anna grace',
+        'Never on a Friday': 'grace harriet priya',
         'Release, then turn the phone off': '',
         'Ask the cat': 'alesya',
       },
@@ -80,7 +80,7 @@ export const postsInEnglish: SeededPost[] = [
     on: 'Board games on Thursday',
     poll: {
       question: 'What do we play first?',
-      options: { 'The one with the trains': 'yanka alesya', 'The one with the sheep': 'grace', Cards: '' },
+      options: { 'The one with the trains': 'yanka alesya', 'The one with the sheep': '', Cards: '' },
       multiple: true,
     },
   },
@@ -162,7 +162,7 @@ Rent is paid in tuna, on the first of every hour.`,
     hoursAgo: 171,
     poll: {
       question: 'Which cap should Mr. Prickle wear in winter?',
-      options: { 'Red with a pompom': 'anna tamara', 'Blue, official': 'ben maxim', Both: 'alesya yanka' },
+      options: { 'Red with a pompom': 'tamara', 'Blue, official': 'maxim', Both: 'alesya yanka' },
     },
     reactions: { '❤️': 'alesya' },
   },

@@ -24,9 +24,9 @@ export const postsInRussian: SeededPost[] = [
     poll: {
       question: 'Как правильно: сначала чай или сначала сахар?',
       options: {
-        'Сначала чай': 'tamara anna',
-        'Сначала сахар': 'yanka maxim',
-        'Я пью без сахара и горжусь': 'grace',
+        'Сначала чай': 'tamara lidia viktar harriet samuel',
+        'Сначала сахар': 'yanka maxim gleb zosia priya',
+        'Я пью без сахара и горжусь': '',
         'А где варенье?': 'alesya',
       },
     },
@@ -93,7 +93,7 @@ export const postsInRussian: SeededPost[] = [
     on: 'Подъезд 2',
     poll: {
       question: 'Красим дверь. В какой цвет?',
-      options: { 'Зелёный, как была': 'tamara', Синий: 'anna', 'Оранжевый, чтобы находить вечером': 'maxim' },
+      options: { 'Зелёный, как была': 'tamara', Синий: '', 'Оранжевый, чтобы находить вечером': 'maxim' },
     },
   },
   {
