@@ -80,7 +80,7 @@ export const postsInEnglish: SeededPost[] = [
     on: 'Board games on Thursday',
     poll: {
       question: 'What do we play first?',
-      options: { 'The one with the trains': 'yanka alesya', 'The one with the sheep': '', Cards: '' },
+      options: { 'The one with the trains': 'yanka alesya', 'The one with the sheep': 'grace', Cards: '' },
       multiple: true,
     },
   },

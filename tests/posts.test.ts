@@ -1,0 +1,66 @@
+// Posts of people: on their own walls, in the feed of others, and as reposts.
+import { expect, it } from 'vitest'
+import { Talker } from './talker'
+
+class Reader extends Talker {
+  private readonly posts = (text: string) => this.page.getByRole('article').filter({ hasText: text })
+  private readonly heart = (text: string) => this.posts(text).first().getByRole('button', { name: '❤️' })
+
+  goesTo = (page: 'feed' | 'profile') => this.page.goto(new URL(`/${page}`, this.page.url()).href)
+
+  async publishes(text: string) {
+    await this.presses("What's new?")
+    await this.page.getByRole('textbox', { name: "What's new?" }).fill(text)
+    await this.presses('Publish')
+  }
+  sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
+
+  likes = (text: string) => this.heart(text).click()
+  hasLiked = (text: string, liked: boolean) =>
+    expect.poll(() => this.heart(text).getAttribute('aria-pressed')).toBe(String(liked))
+  countsLikes = (text: string, count: number) =>
+    expect.poll(() => this.heart(text).textContent()).toContain(`❤️${count}`)
+
+  /** The second tap means it. */
+  reposts = (text: string) => this.posts(text).first().getByRole('button', { name: 'Repost' }).dblclick()
+
+  private readonly choosesFor = async (text: string, ...items: string[]) => {
+    await this.posts(text).getByRole('button', { name: 'Edit' }).click()
+    for (const name of items) await this.page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  async rewrites(text: string, next: string) {
+    await this.choosesFor(text, 'Edit')
+    await this.posts(text).getByRole('textbox', { name: "What's new?" }).fill(next)
+    await this.posts(text).getByRole('button', { name: 'Publish' }).click()
+  }
+  deletes = (text: string) => this.choosesFor(text, 'Delete post', 'Delete post?')
+}
+
+it('shows what becomes of a post wherever it stands', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('ben', world)])
+  await anna.goesTo('profile')
+  await anna.publishes('There is pie')
+  await anna.sees('There is pie')
+
+  await ben.goesTo('feed')
+  await ben.meets('fault', { path: '/reactions$', status: 500 })
+  await ben.likes('There is pie')
+  await ben.hasLiked('There is pie', false)
+  await ben.likes('There is pie')
+  await ben.countsLikes('There is pie', 1)
+  await ben.reposts('There is pie')
+  await ben.sees('There is pie', 2)
+
+  await anna.reloads()
+  await anna.countsLikes('There is pie', 1)
+  await anna.rewrites('There is pie', 'There was pie')
+  await anna.sees('There was pie')
+  await ben.reloads()
+  await ben.sees('There was pie', 2)
+
+  await anna.deletes('There was pie')
+  await anna.sees('There was pie', 0)
+  await ben.reloads()
+  await ben.sees('There was pie', 0)
+})
