@@ -20,6 +20,7 @@ class Person extends Talker {
     await this.isIn(community)
   }
   isIn = (community: string) => this.panel(community).getByRole('heading', { level: 1 }).waitFor()
+  leavesCommunity = (name: string) => this.panel(name).getByRole('button', { name: 'Back' }).click()
   follows = (text: string) => this.page.getByText(text).last().click()
   isOnList = () => this.page.waitForURL((url) => url.pathname === '/messenger')
   goesOver = (name: string) =>
@@ -92,6 +93,18 @@ it('leads from a community back to the chat in which somebody pointed to it', as
   await grace.isWith('Анна Соколова')
   await grace.leaves()
   await grace.isOnList()
+})
+
+it('leads from channels and chats beside the community back to the list, whatever was opened there', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), { viewport: { width: 1400, height: 900 } })
+  await anna.enters(sky)
+  await anna.opensChannel(sky, 'Campfire')
+  await anna.goesOver('Ben Carter')
+  await anna.isWith('Ben Carter')
+  await anna.goesOver(yard)
+  await anna.opensChannel(yard, 'Скамейка')
+  await anna.leavesCommunity(yard)
+  await anna.isOnList()
 })
 
 it('has the channels of last time at a start without a network', async () => {

@@ -3,26 +3,31 @@ import { computed, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import { useRoute, useRouter, type RouteLocationNormalizedLoaded as Location } from 'vue-router'
 import { useConversationsStore } from '@/messages/conversationsStore'
 
-interface Marker {
-  /** A page that replaces another inherits its history state, and with it a marker that is not its own. */
+/** How the user came to a chat or a community. Its entry in the browser's history holds it, for Back and a reload. */
+interface Way {
+  /** A page that replaces another inherits its history state, and with it a way that is not its own. */
   page: string
+  /** The community that was there before. Under a chat that is no channel it still is. */
   communityId: string | null
+  /** The community was opened from a chat that has nothing to do with it. */
+  isFromChat: boolean
 }
 
-const markerOf = (state: unknown): Marker | undefined =>
-  (state as { __communityBefore?: Marker } | null)?.__communityBefore
+const way = shallowRef<Way | null>(null)
 
-/** The community that was there when this page was opened. Under a chat that is no channel it still is. */
-const before = shallowRef<string | null>(null)
+const wayTo = ({ path }: Location): Way | null => {
+  const held = (history.state as { __communityWay?: Way } | null)?.__communityWay
+  return held?.page === path ? held : null
+}
 
 /** Nothing when the chat lies over the list. */
 export function communityUnder(conversationId: number): string | null {
   const conversation = useConversationsStore().byId.get(conversationId)
-  return conversation?.type === 'community' ? conversation.communityId : before.value
+  return conversation?.type === 'community' ? conversation.communityId : (way.value?.communityId ?? null)
 }
 
-/** Such a community leads back to the chat over which it was opened. */
-export const isFromElsewhere = (communityId: string): boolean => before.value !== communityId
+/** An open community leads back to that chat. */
+export const isOpenedFromChat = (): boolean => way.value?.isFromChat ?? false
 
 function communityOf({ name, params }: Pick<Location, 'name' | 'params'>): string | null {
   if (name === 'messenger-community') return [params.communityId].flat()[0] || null
@@ -34,18 +39,20 @@ export function useOpenCommunity(): ComputedRef<string | null> {
   const route = useRoute()
   const router = useRouter()
 
-  const marker = markerOf(history.state)
-  before.value = marker?.page === route.path ? marker.communityId : null
+  way.value = wayTo(route)
   const stop = router.afterEach((to, from, failure) => {
     if (failure || (to.name !== 'messenger-conversation' && to.name !== 'messenger-community')) return
-    const marker = markerOf(history.state)
-    // Back and Forward find what was there.
-    if (marker?.page === to.path) before.value = marker.communityId
-    else {
-      before.value = communityOf(from)
-      const __communityBefore: Marker = { page: to.path, communityId: before.value }
-      history.replaceState({ ...history.state, __communityBefore }, '')
-    }
+    const held = wayTo(to)
+    if (held) return void (way.value = held)
+    const communityId = communityOf(from)
+    const isStepOn = router.options.history.state.back === from.fullPath
+    const isFromChat =
+      to.name === 'messenger-community' &&
+      (from.name === 'messenger-community'
+        ? isOpenedFromChat() // one took the place of the other
+        : isStepOn && from.name === 'messenger-conversation' && communityId !== communityOf(to))
+    way.value = { page: to.path, communityId, isFromChat }
+    history.replaceState({ ...history.state, __communityWay: way.value }, '')
   })
   onScopeDispose(stop)
 
