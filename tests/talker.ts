@@ -1,5 +1,5 @@
 // Somebody who writes to others: a phone of their own, signed in, with what people do in every chat.
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { openBrowser } from './browser'
 import type { Phone } from './phone'
@@ -13,16 +13,18 @@ export class Talker {
     protected readonly page: Page,
   ) {}
 
-  /** People who are to meet share a world. With a phone they use the app, without one a browser. */
+  /**
+   * People who are to meet share a world. With a phone they use the app, without one a browser, which all share unless
+   * somebody has one of their own.
+   */
   static async signsIn<T extends Talker>(
     this: new (nickname: Nickname, page: Page) => T,
     nickname: Nickname,
     world: string,
-    { phone, ...options }: BrowserContextOptions & { phone?: Phone } = {},
+    { phone, browser, ...options }: BrowserContextOptions & { phone?: Phone; browser?: Browser } = {},
   ): Promise<T> {
     const address = inject('address')
-    const browser = await openBrowser()
-    const context = await browser.newContext({
+    const context = await (browser ?? (await openBrowser())).newContext({
       locale: 'en-GB',
       viewport: { width: 390, height: 844 },
       reducedMotion: 'reduce',

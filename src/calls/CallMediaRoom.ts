@@ -28,7 +28,11 @@ interface Join {
 const resolution = { width: 1280, height: 720, frameRate: 30 }
 
 /** The client is large: it is loaded while the phone rings. */
-export const loadRoomClient = () => import('livekit-client')
+export async function loadRoomClient() {
+  const client = await import('livekit-client')
+  client.setLogLevel('error') // it tells much, addresses with their tokens among it
+  return client
+}
 
 export function mediaErrorText(failure: unknown): string {
   if (failure instanceof Error) return failure.message

@@ -69,7 +69,7 @@ const media = vi.hoisted(() => {
 const { state } = media
 const said = vi.hoisted(() => [] as unknown[][])
 
-vi.mock('livekit-client', () => ({ Room: media.Room }))
+vi.mock('livekit-client', () => ({ Room: media.Room, setLogLevel: () => {} }))
 vi.mock('./callToken', () => ({
   async fetchCallToken(room: string) {
     await media.state.pass('token')

@@ -1,6 +1,7 @@
 // What is pressed, left or answered while the phone is still turning its microphone or camera on or off.
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isOnCall } from '@/core/onCall'
 import { endUserSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
 import { useCircleRecorder } from './useCircleRecorder'
@@ -84,7 +85,10 @@ beforeEach(() => {
     size: 100,
   })
 })
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  isOnCall.value = false
+})
 
 const pointer = (type: string, up = 0) =>
   new PointerEvent(type, { clientX: 300, clientY: 800 - up, pointerId: 1 })
@@ -181,17 +185,26 @@ it('sends a note whose pause is not over yet, once', async () => {
   expect([chat.told, chat.recorder.isShown.value]).toEqual([[2], false])
 })
 
-it('keeps what was said when the app goes to the background, and does not send it by itself', async () => {
+it.each([
+  ['the app goes to the background', () => (state.setActive(false), state.setActive(false))],
+  ['a call comes', () => (isOnCall.value = true)],
+])('keeps what was said when %s, and does not send it by itself', async (_, interrupt) => {
   const chat = chatWith(useVoiceRecorder)
   await chat.holds(1000)
-  state.setActive(false)
-  state.setActive(false)
+  interrupt()
   chat.letsGo()
   await later()
   expect([chat.told, isOff(), chat.recorder.preview.value?.durationSec]).toEqual([[], true, 2])
   chat.recorder.send()
   await later()
   expect(chat.told).toEqual([2])
+})
+
+it.each(kinds)('%s: nobody records over a call', async (_, use) => {
+  isOnCall.value = true
+  await chatWith(use).holds(1000)
+  await later()
+  expect([state.starts, isOff()]).toEqual([0, true])
 })
 
 it.each([
