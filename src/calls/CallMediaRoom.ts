@@ -11,6 +11,8 @@ export interface CallMediaRoomHandlers {
   onDisconnected: () => void
   /** It could not be joined, or the microphone not be turned on. */
   onError: (text: string) => void
+  /** It was unplugged or forbidden, and there is no other. */
+  onMicLost: () => void
   onLocalVideo: (track: CallVideoTrack | null) => void
   onRemoteVideo: (identity: string, track: CallVideoTrack | null) => void
 }
@@ -180,6 +182,10 @@ export class CallMediaRoom {
         } else if (String(track.kind) === 'audio') silence(identity)
       })
       .on('trackMuted', (publication, { identity, isLocal }) => {
+        if (isLocal && String(publication.kind) === 'audio' && join.microphone.isWanted) {
+          void this.setMicEnabled(false)
+          this.handlers.onMicLost()
+        }
         if (isLocal || !isCamera(publication)) return
         if (publication.track) join.pictures.set(identity, publication.track)
         show(identity, null)

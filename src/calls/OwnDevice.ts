@@ -10,7 +10,7 @@ export class OwnDevice {
 
   constructor(
     private readonly kind: 'audio' | 'video',
-    private isWanted: boolean,
+    public isWanted: boolean,
   ) {}
 
   /** What the others see or hear of it */

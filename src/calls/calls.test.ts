@@ -263,6 +263,8 @@ it('becomes a video call when the other one turns the camera on, without showing
   expect(calls.remoteVideoTrack).toBeNull()
   told('trackUnmuted', { ...camera, track: undefined }, ben)
   expect(calls.remoteVideoTrack).toBe(track)
+  told('trackMuted', { kind: 'audio' }, { identity: 'me', isLocal: true }) // unplugged
+  expect(calls.micMuted).toBe(true)
   told('disconnected')
   expect([calls.endedReason, calls.remoteVideoTrack, soundsOn()]).toEqual(['error', null, 0])
 })

@@ -110,6 +110,7 @@ export const useCallsStore = defineStore('calls', () => {
       endCall('error')
     },
     onError: failMedia,
+    onMicLost: () => void (call.micMuted = true),
     onLocalVideo: (track) => void (call.localVideoTrack = track),
     onRemoteVideo(identity, track) {
       const tracks = new Map(call.remoteVideoTracks)
