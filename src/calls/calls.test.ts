@@ -269,12 +269,12 @@ it('becomes a video call when the other one turns the camera on, without showing
   expect([calls.endedReason, calls.remoteVideoTrack, soundsOn()]).toEqual(['error', null, 0])
 })
 
-it('shows for six seconds how it ended, and how long both have talked', () => {
+it('shows for six seconds how it ended', () => {
   vi.useFakeTimers()
   try {
     reach.dialing()
-    calls.onCallBusy(mine)
-    expect(calls.endedDurationMs).toBeNull()
+    calls.onCallError({ callee_id: 'ben', reason: 'not_allowed' })
+    expect([calls.endedReason, calls.endedDurationMs]).toEqual(['notAllowed', null])
     vi.advanceTimersByTime(5999)
     calls.startCall('grace') // not yet
     expect(calls.stage).toBe('ended')
