@@ -5,74 +5,14 @@ import { isOnCall } from '@/core/onCall'
 import { beginUserSession } from '@/core/session/generation'
 import { clearAuthState } from '@/core/session/signOut'
 import { useCallsStore, type CallState } from './callsStore'
+import { state } from './fakeRooms'
 
-const media = vi.hoisted(() => {
-  type Step = 'token' | 'connect' | 'permission' | 'publish'
-  const held = new Map<Step, { go: () => void; fail: () => void }[]>()
-  const state = {
-    slow: null as Step | null,
-    tracks: [] as { isMuted: boolean; isLive: boolean }[],
-    rooms: [] as { listeners: Map<string, (...args: never[]) => void>; isLeft: boolean; token: string }[],
-    tokens: 0,
-    pass: (step: Step) =>
-      new Promise<void>((go, refuse) => {
-        if (state.slow !== step) return go()
-        held.set(step, [...(held.get(step) ?? []), { go, fail: () => refuse(new Error(`no ${step}`)) }])
-      }),
-    /** Lets everything that waits there go on. */
-    async settle(how: 'go' | 'fail' = 'go') {
-      const waiting = [...held.values()].flat()
-      held.clear()
-      for (const step of waiting) step[how]()
-      await new Promise((resolve) => setTimeout(resolve))
-    },
-  }
-  class Track {
-    isMuted = false
-    isLive = true
-    constructor() {
-      state.tracks.push(this)
-    }
-    mute = async () => void (this.isMuted = true)
-    unmute = async () => void (this.isMuted = false)
-    stop = () => void (this.isLive = false)
-  }
-  class Room {
-    listeners = new Map<string, (...args: never[]) => void>()
-    isLeft = false
-    token = ''
-    localParticipant = {
-      createTracks: async () => {
-        await state.pass('permission')
-        return [new Track()]
-      },
-      publishTrack: () => state.pass('publish'),
-    }
-    constructor() {
-      state.rooms.push(this)
-    }
-    on(event: string, listener: () => void) {
-      this.listeners.set(event, listener)
-      return this
-    }
-    removeAllListeners = () => this.listeners.clear()
-    async connect(_url: string, token: string) {
-      this.token = token
-      await state.pass('connect')
-      this.listeners.get('connected')?.()
-    }
-    startAudio = async () => {}
-    disconnect = async () => void (this.isLeft = true)
-  }
-  return { state, Room }
-})
-const { state } = media
 const said = vi.hoisted(() => [] as unknown[][])
 
-vi.mock('livekit-client', () => ({ Room: media.Room, setLogLevel: () => {} }))
+vi.mock('livekit-client', () => import('./fakeRooms'))
 vi.mock('./callToken', () => ({
   async fetchCallToken(room: string) {
-    await media.state.pass('token')
+    await state.pass('token')
     return { token: room, url: 'ws://rooms' }
   },
 }))
@@ -250,8 +190,7 @@ it('joins as soon as it hears of the room, if the invitation did not name it', a
 it('becomes a video call when the other one turns the camera on, without showing oneself', async () => {
   reach.active()
   await later()
-  const told = (event: string, ...args: unknown[]) =>
-    state.rooms[0]!.listeners.get(event)!(...(args as never[]))
+  const told = (event: string, ...args: unknown[]) => state.rooms[0]!.tell(event, ...args)
   const track = { kind: 'video' }
   const camera = { kind: 'video', source: 'camera', track }
   const ben = { identity: 'ben', isLocal: false }

@@ -1,7 +1,7 @@
 // The one call that the user can have at a time: it rings, connects, runs and ends.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, toRefs, watch } from 'vue'
-import { isOnCall } from '@/core/onCall'
+import { beginCall } from '@/core/onCall'
 import { getSessionUserId } from '@/core/session/generation'
 import { onSignOut } from '@/core/session/signOut'
 import { messengerRealtime } from '@/data/realtime/client'
@@ -92,8 +92,9 @@ export const useCallsStore = defineStore('calls', () => {
   watch(
     isLive,
     (isOn, _before, onCleanup) => {
-      isOnCall.value = isOn
-      if (isOn) onCleanup(quietPage())
+      if (!isOn) return
+      const ends = [beginCall(), quietPage()]
+      onCleanup(() => ends.forEach((end) => end()))
     },
     { flush: 'sync' },
   )

@@ -73,12 +73,16 @@ export async function takePendingConversation(): Promise<string | null> {
   }
 }
 
+/** Asks only when the user has not answered yet. */
+export const mayNotify = async (): Promise<boolean> =>
+  (await PushNotifications.requestPermissions()).receive === 'granted'
+
 /** Asks for the permission and, once it is given, registers this device with the push service. */
 export async function registerForPush(
   onToken: (token: string) => void,
   onError: (error: unknown) => void,
 ): Promise<void> {
-  if ((await PushNotifications.requestPermissions()).receive !== 'granted') return
+  if (!(await mayNotify())) return
   await PushNotifications.addListener('registration', ({ value }) => onToken(value))
   await PushNotifications.addListener('registrationError', onError)
   await PushNotifications.register()

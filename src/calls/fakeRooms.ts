@@ -1,0 +1,91 @@
+// The room client as tests need it: rooms that wait wherever they are told to. Stands in for "livekit-client" as a whole.
+
+type Step = 'token' | 'connect' | 'permission' | 'publish'
+
+const held: { go: () => void; fail: () => void }[] = []
+
+export const state = {
+  /** Where everybody waits until `settle` */
+  slow: null as Step | null,
+  tracks: [] as Track[],
+  rooms: [] as Room[],
+  pass: (step: Step) =>
+    new Promise<void>((go, refuse) => {
+      if (state.slow !== step) go()
+      else held.push({ go, fail: () => refuse(new Error(`no ${step}`)) })
+    }),
+  async settle(how: 'go' | 'fail' = 'go') {
+    for (const step of held.splice(0)) step[how]()
+    await new Promise((resolve) => setTimeout(resolve))
+  },
+}
+
+class Track {
+  isMuted = false
+  isLive = true
+  constructor() {
+    state.tracks.push(this)
+  }
+  mute = async () => void (this.isMuted = true)
+  unmute = async () => void (this.isMuted = false)
+  stop = () => void (this.isLive = false)
+}
+
+/** What somebody else shows or says */
+export class Publication {
+  isDesired = true
+  isMuted = false
+  trackSid = crypto.randomUUID()
+  track: object | undefined = {}
+  constructor(
+    readonly source: string,
+    readonly kind = 'video',
+  ) {}
+  setSubscribed = (on: boolean) => void (this.isDesired = on)
+}
+
+export class Room {
+  static getLocalDevices = async () => []
+  state = 'disconnected'
+  canPlaybackAudio = true
+  isLeft = false
+  token = ''
+  remoteParticipants = new Map<string, { identity: string; trackPublications: Map<string, Publication> }>()
+  localParticipant = {
+    identity: 'me',
+    async createTracks() {
+      await state.pass('permission')
+      return [new Track()]
+    },
+    publishTrack: () => state.pass('publish'),
+  }
+  private listeners = new Map<string, (...args: never[]) => void>()
+
+  constructor() {
+    state.rooms.push(this)
+  }
+  on(event: string, listener: () => void) {
+    this.listeners.set(event, listener)
+    return this
+  }
+  tell = (event: string, ...args: unknown[]) => this.listeners.get(event)?.(...(args as never[]))
+  /** Comes in, or shows something else than before. */
+  async shows(identity: string, ...publications: Publication[]) {
+    const trackPublications = new Map(publications.map((one) => [one.trackSid, one]))
+    this.remoteParticipants.set(identity, { identity, trackPublications })
+    this.tell('trackPublished')
+    await Promise.resolve()
+  }
+  removeAllListeners = () => this.listeners.clear()
+  async connect(_url: string, token: string) {
+    this.token = token
+    await state.pass('connect')
+    this.state = 'connected'
+    this.tell('connected')
+  }
+  startAudio = async () => {}
+  getActiveDevice = () => undefined
+  disconnect = async () => void (this.isLeft = true)
+}
+
+export const setLogLevel = () => {}
