@@ -39,15 +39,21 @@ export function useChannelOpening() {
     else await openConversation(conversationId)
   }
 
-  async function choose(channel: CommunityChannel): Promise<void> {
+  /** `found` is called when nothing can fail any more, just before the chat opens. */
+  async function choose(channel: CommunityChannel, found = () => {}): Promise<void> {
     if (openingId.value) return
     const known = conversations.byChannelId.get(channel.id)
-    if (known) return take(known.id)
+    if (known) {
+      found()
+      return take(known.id)
+    }
     const time = Date.now()
     openingId.value = channel.id
     try {
       const id = await findConversationId(channel)
-      if (!isGone && !wasOtherConversationOpenedSince(time, id)) await take(id)
+      if (isGone || wasOtherConversationOpenedSince(time, id)) return
+      found()
+      await take(id)
     } catch (error) {
       console.error('[CommunityPanel] channel not opened:', error)
       toast(t('messenger.communities.openChannelFailed'))

@@ -1,5 +1,6 @@
-// What the phone's notifications say while somebody is in a voice room.
+// The words of voice rooms that are not written on a screen as they stand.
 import { t } from '@/core/i18n'
+import type { AudioOutputDevice } from '@/core/platform/audioRoute'
 import type { ScreenShareLabels } from '@/core/platform/nativeScreenShare'
 import type { VoiceCallLabels } from '@/core/platform/voiceCall'
 
@@ -23,3 +24,33 @@ export const screenShareLabels = (): ScreenShareLabels => ({
   channelTitle: t('messenger.communities.voiceScreenShareNotificationTitle'),
   channelDescription: t('messenger.communities.voiceScreenShareNotificationDescription'),
 })
+
+const outputs = {
+  speaker: 'messenger.communities.voiceOutputSpeaker',
+  earpiece: 'messenger.communities.voiceOutputReceiver',
+  bluetooth: 'messenger.communities.voiceOutputBluetooth',
+  headset: 'messenger.communities.voiceOutputHeadset',
+} as const
+
+/** Headsets have names of their own. */
+export function audioOutputLabel({ route, name }: Pick<AudioOutputDevice, 'route' | 'name'>): string {
+  const text = t(outputs[route])
+  const own = name.trim()
+  const isNamed = route === 'bluetooth' || route === 'headset'
+  return isNamed && own && own.toLowerCase() !== text.toLowerCase() ? `${text} · ${own}` : text
+}
+
+/** One that only the system has named is called so in the user's language. */
+export function inputDeviceLabel(name: string, position: number, count: number): string {
+  if (!/^microphone\s*\d*$/i.test(name.trim())) return name
+  return count === 1
+    ? t('messenger.communities.voiceInputBuiltIn')
+    : t('messenger.communities.voiceInputGeneric', { number: position + 1 })
+}
+
+/** What stands for a channel where there is no room for its name: its emoji, else its first letter. */
+export function channelGlyph(channelName: string): string {
+  const name = channelName.trim()
+  const emoji = name.match(/\p{Extended_Pictographic}\ufe0f?(?:\u200d\p{Extended_Pictographic}\ufe0f?)*/u)
+  return emoji?.[0] ?? [...name][0]?.toLocaleUpperCase() ?? '♪'
+}
