@@ -28,5 +28,5 @@ export const pages: Pages = {
   RtcProbePage: coming,
   CallsLabPage: coming,
   MessengerLabPage: coming,
-  ProfileLabPage: coming,
+  ProfileLabPage: () => import('./labs/profile/ProfileLabPage.vue'),
 }

@@ -28,8 +28,12 @@ function find(language: Locale, key: string): unknown {
 const fill = (text: string, params?: TextParams): string =>
   text.replace(/\{(?:'(@)'|(\w+))\}/g, (_, at?: string, name?: string) => at ?? String(params?.[name!] ?? ''))
 
-function lookUp<T>(key: string, fits: (value: unknown) => value is T): T | undefined {
-  const own = find(locale.value, key)
+function lookUp<T>(
+  key: string,
+  fits: (value: unknown) => value is T,
+  language = locale.value,
+): T | undefined {
+  const own = find(language, key)
   if (fits(own)) return own
   const other = find(fallback, key)
   return fits(other) ? other : undefined
@@ -37,9 +41,12 @@ function lookUp<T>(key: string, fits: (value: unknown) => value is T): T | undef
 
 const isText = (value: unknown): value is string => typeof value === 'string'
 
-/** The text under a key with its placeholders filled; Russian where the language lacks it, else the key itself. */
-export function t(key: TextKey, params?: TextParams): string {
-  const text = lookUp(key, isText)
+/**
+ * The text under a key with its placeholders filled; Russian where the language lacks it, else the key itself. `language`
+ * is for a text that does not follow the current one.
+ */
+export function t(key: TextKey, params?: TextParams, language?: Locale): string {
+  const text = lookUp(key, isText, language)
   if (text !== undefined) return fill(text, params)
   return 'messenger' in texts.value.ru ? key : '' // still on its way: a few icons of the sign-in page wait for names
 }
