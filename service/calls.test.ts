@@ -103,6 +103,18 @@ it('rings on a device that comes later, and stops ringing on one that was away a
   await ben.hears('call.hang_up')
 })
 
+it('tells devices that were away when somebody answered', async () => {
+  const { anna, ben, tablet, call } = await ringing('answered meanwhile')
+  for (const device of [anna, tablet]) device.socket!.close()
+  await ben.hears('chat.user.offline')
+  says(ben, 'call_accept', { call_id: call.call_id })
+  for (const device of [anna, tablet]) {
+    await device.connect()
+    await device.hears('call.accept')
+    expect(heard(device, 'call.accept')[0]!.room_name).toBe(call.room_name)
+  }
+})
+
 it('lets people into the rooms of their calls and communities only, and only as themselves', async () => {
   const { anna, ben, call } = await ringing('tokens')
   const grace = await signIn('grace', 'tokens')

@@ -147,13 +147,15 @@ export function handleCallFrame(world: World, me: Person, device: WebSocket, fra
   if (action === 'call_hang_up' || action === 'call_cancel') end(world, call, 'call.hang_up', device)
 }
 
-/** A device that was away hears what it missed: that somebody rings, or has given up meanwhile. */
+/** A device that was away hears what it missed: that somebody rings, has answered, or has hung up. */
 export function catchUpOnCalls(world: World, me: Person, device: WebSocket) {
+  const since = Math.max(me.lastSeenAt, Date.now() - ringingTime)
   for (const call of callsIn(world).values()) {
-    if (call.calleeId !== me.id || call.acceptedAt) continue
-    if (!call.endedAt) tellDevice(device, 'call.invite', signalOf(world, call))
-    else if (call.endedAt > Math.max(me.lastSeenAt, Date.now() - ringingTime))
-      tellDevice(device, 'call.hang_up', signalOf(world, call))
+    if (!isOf(call, me.id)) continue
+    if (call.endedAt) {
+      if (call.endedAt > since) tellDevice(device, 'call.hang_up', signalOf(world, call))
+    } else if (call.acceptedAt) tellDevice(device, 'call.accept', signalOf(world, call))
+    else if (call.calleeId === me.id) tellDevice(device, 'call.invite', signalOf(world, call))
   }
 }
 

@@ -172,6 +172,7 @@ it('ends when its room cannot be joined or the microphone is refused', async () 
     await later()
     await state.settle('fail')
     expect([calls.endedReason, calls.mediaError]).toEqual(['error', `no ${moment}`])
+    expect(said.at(-1)).toEqual(['sendCallHangUp', 'call']) // or the other one would wait there
     expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
     startAnew()
   }

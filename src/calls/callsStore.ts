@@ -125,8 +125,10 @@ export const useCallsStore = defineStore('calls', () => {
     },
   })
 
+  /** The other one may be in the room already, and would wait there for nobody. */
   function failMedia(message: string): void {
     call.mediaError = message
+    sayGoodbye()
     endCall('error')
   }
 
