@@ -72,6 +72,11 @@ class Maker extends Talker {
     await this.page.mouse.move(x + to[0] * width, y + to[1] * height, { steps: 5 })
     await this.page.mouse.up()
   }
+  /** Without a tap on a field */
+  async writesOnStage(text: string) {
+    await this.page.keyboard.type(text)
+    await this.stage().getByRole('button', { name: text }).waitFor()
+  }
   captions = (text: string) => this.maker().getByPlaceholder('Caption…').fill(text)
   hasCaptioned = (text: string) =>
     expect.poll(() => this.maker().getByPlaceholder('Caption…').inputValue()).toBe(text)
@@ -152,6 +157,7 @@ it('keeps everything when the service refuses a story, and sends the picture onl
   await anna.choosesPhoto('lime')
   await anna.captions('At the lake')
   await anna.does('Text')
+  await anna.writesOnStage('So quiet')
   await anna.does('Done')
   await anna.meets('fault', { method: 'POST', path: '/v1/stories$', status: 500 })
   await anna.does('Publish')

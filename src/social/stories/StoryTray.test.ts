@@ -10,6 +10,7 @@ import StoryTray from './StoryTray.vue'
 
 vi.mock('@/data/signedMedia', () => ({
   ensureSignedUrl: async () => false,
+  isSigned: () => false,
   signedUrl: () => null,
   resolveAvatarUrl: async () => null,
 }))

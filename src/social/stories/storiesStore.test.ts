@@ -109,6 +109,15 @@ it.each<[string, Reply, StoryMedia, number]>([
   expect(log).toHaveLength(requests)
 })
 
+it('drops a story that could not be published without asking for its deletion', async () => {
+  const { calls } = serve([], ({ call }) => (call.startsWith('GET') ? undefined : { status: 404 }))
+  const store = useStoriesStore()
+  const id = await store.createStory({ media, caption: null })
+  expect(await store.removeStory(id!)).toBe(true)
+  expect([ids(), store.actionError]).toEqual([[], null])
+  expect(calls().some((call) => call.startsWith('DELETE'))).toBe(false)
+})
+
 it('tries the same story again under the same id', async () => {
   const { log } = serve([], () => null)
   const store = useStoriesStore()

@@ -58,6 +58,9 @@ const without = <Item extends Dated>(list: readonly Item[], id: string) =>
 const upserted = <Item extends Dated>(list: readonly Item[], item: Item): Item[] =>
   [...without(list, item.id), item].sort((a, b) => momentOf(b) - momentOf(a))
 
+/** The service knows nothing of a story that could not be published. */
+const isUnpublished = (storyId: string) => storyId.startsWith('tmp-')
+
 /** Whoever posted last comes first; the stories of one person run from the oldest to the newest. */
 export function groupStories(stories: readonly Story[]): StoryGroup[] {
   const groups = new Map<string, StoryGroup>()
@@ -146,7 +149,7 @@ export const useStoriesStore = defineStore('stories', () => {
     // The service may have taken the first try, and only its answer was lost: under the same id it takes none twice.
     const failed = stories.items.value.find(
       (story) =>
-        story.id.startsWith('tmp-') &&
+        isUnpublished(story.id) &&
         media.media_id &&
         story.media.media_id === media.media_id &&
         story.caption === (caption ?? null),
@@ -186,7 +189,7 @@ export const useStoriesStore = defineStore('stories', () => {
   const removeStory = (storyId: string): Promise<boolean> =>
     changeOnce(deleting, storyId, async () => {
       const isDone = await change('delete', 'delete_failed', async () => {
-        await deleteStory(storyId)
+        if (!isUnpublished(storyId)) await deleteStory(storyId)
         stories.items.value = without(stories.items.value, storyId)
         archive.items.value = without(archive.items.value, storyId)
       })

@@ -1,6 +1,6 @@
 // Small pictures that stand for stories and albums. There may be hundreds: a few are signed at a time.
 import { onUserDataReset } from '@/core/userDataReset'
-import { ensureSignedUrl, signedUrl } from '@/data/signedMedia'
+import { ensureSignedUrl, isSigned, signedUrl } from '@/data/signedMedia'
 import type { Story } from './storiesApi'
 import { isFilm } from './storyPlayback'
 
@@ -10,9 +10,9 @@ const waiting = new Set<string>()
 const bare = new Set<string>()
 let signers = 0
 
-/** The file itself serves where the service has no thumbnail. */
+/** The file itself serves where the service has no thumbnail. An address that has run out is replaced. */
 export function signCovers(mediaIds: Iterable<string>): void {
-  for (const id of mediaIds) if (id && !bare.has(id) && !signedUrl(id, 'thumbnail')) waiting.add(id)
+  for (const id of mediaIds) if (id && !isSigned(id, bare.has(id) ? 'file' : 'thumbnail')) waiting.add(id)
   for (let idle = signersAtOnce - signers; idle > 0; idle -= 1) void signWaiting()
 }
 
@@ -20,9 +20,11 @@ async function signWaiting(): Promise<void> {
   signers += 1
   for (const id of waiting) {
     waiting.delete(id)
-    if (await ensureSignedUrl(id, 'thumbnail')) continue
-    bare.add(id)
-    await ensureSignedUrl(id)
+    if (await ensureSignedUrl(id, 'thumbnail')) bare.delete(id)
+    else {
+      bare.add(id)
+      await ensureSignedUrl(id)
+    }
   }
   signers -= 1
 }
