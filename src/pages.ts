@@ -4,8 +4,6 @@ import AuthRouteShell from './auth/AuthRouteShell.vue'
 import LoginPage from './auth/LoginPage.vue'
 import type { Pages } from './core/routes'
 
-const coming = () => import('./core/shell/ComingPage.vue')
-
 export const pages: Pages = {
   AuthRouteShell: async () => ({ default: AuthRouteShell }),
   LoginPage: async () => ({ default: LoginPage }),
@@ -24,9 +22,9 @@ export const pages: Pages = {
   ProfilePage: () => import('./contacts/profile/ProfilePage.vue'),
   SettingsPage: () => import('./settings/SettingsPage.vue'),
   FeedPage: () => import('./social/FeedPage.vue'),
-  CallsLabIndex: coming,
-  RtcProbePage: coming,
-  CallsLabPage: coming,
-  MessengerLabPage: coming,
+  CallsLabIndex: () => import('./labs/calls/CallsLabIndex.vue'),
+  RtcProbePage: () => import('./labs/rtc/RtcProbePage.vue'),
+  CallsLabPage: () => import('./labs/calls/CallsLabPage.vue'),
+  MessengerLabPage: () => import('./labs/messenger/MessengerLabPage.vue'),
   ProfileLabPage: () => import('./labs/profile/ProfileLabPage.vue'),
 }

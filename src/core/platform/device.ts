@@ -24,3 +24,9 @@ export async function deviceName(): Promise<string> {
     return ''
   }
 }
+
+/** What the pages run in. Fails when the device does not tell. */
+export async function systemInfo(): Promise<{ platform: string; osVersion: string; webViewVersion: string }> {
+  const { platform, osVersion, webViewVersion } = await Device.getInfo()
+  return { platform, osVersion, webViewVersion }
+}

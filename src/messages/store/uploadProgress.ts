@@ -72,6 +72,12 @@ export function trackUpload(conversationId: number, tempId: number): ReportProgr
   }
 }
 
+/** For a message that nobody sends and that only shows how it looks. Answers how to end it. */
+export function pretendUpload(messageId: number, progress: number): () => void {
+  shown.set(messageId, progress)
+  return () => void shown.delete(messageId)
+}
+
 /** Lets the full ring be seen for a moment. */
 export function showSent(messageId: number): void {
   endUpload(messageId)
