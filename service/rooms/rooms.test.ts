@@ -67,6 +67,14 @@ it('puts out who has left the community, and an older device of the same person'
   await gone(tablet)
 })
 
+it('lets somebody back in whose line is lost after an hour', async () => {
+  const ben = await signIn('ben', 'long')
+  const { url } = await enters(ben, channel)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
+  const socket = new WebSocket(url, { headers: { Cookie: `world=${ben.world}` } })
+  await new Promise((joined, failed) => socket.once('message', joined).once('error', failed))
+})
+
 it('ends a call when somebody has left its room and does not come back', async () => {
   const [anna, ben] = [await online('anna', 'left'), await online('ben', 'left')]
   says(anna, { action: 'call_invite', payload: { callee_id: ben.id } })

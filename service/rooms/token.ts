@@ -16,7 +16,8 @@ interface Grant {
   sources: string[]
 }
 
-const seconds = 10 * 60
+/** As long as anybody talks: the room client comes back with the same token when its line was lost. */
+const seconds = 24 * 60 * 60
 
 export const mayEnter = (world: World, room: string, me: Person) =>
   mayJoinCall(world, room, me) ||
