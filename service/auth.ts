@@ -39,7 +39,7 @@ function addPerson(world: World, fields: Partial<Pick<Person, 'id' | 'nickname' 
 /** What the client's poll reads: 401 stands for "the call was received", it is no HTTP status. */
 const checkStatus = { calling: 100, received: 401, expired: 402 }
 
-function findCheck(world: World, id: string) {
+export function findCheck(world: World, id: string) {
   const check = phoneChecksIn(world).get(id)
   if (!check) throw new Refusal(404, 'check_not_found')
   if (check.state === 'calling' && Date.now() - check.startedAt > checkLifetime) check.state = 'expired'

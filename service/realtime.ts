@@ -25,12 +25,16 @@ export function tellMembers(world: World, conversation: Conversation, event: str
 }
 
 /** Everybody who has a conversation with this person. */
-function acquaintances(world: World, personId: string): Set<string> {
+export function acquaintances(world: World, personId: string): Set<string> {
   const found = new Set<string>()
   for (const { members } of world.conversations.values())
     if (members.has(personId)) for (const id of members.keys()) found.add(id)
   found.delete(personId)
   return found
+}
+
+export function closeSockets(world: World, personId: string) {
+  for (const socket of socketsIn(world).get(personId) ?? []) socket.terminate()
 }
 
 /** The person whose ticket this is; a ticket works once. */

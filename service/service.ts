@@ -9,6 +9,7 @@ import { communityRoutes } from './communities'
 import { communityMemberRoutes } from './communityMembers'
 import { contactRoutes } from './contacts'
 import { conversationRoutes } from './conversations'
+import { desktopRoutes } from './desktop'
 import { mediaRoutes } from './media'
 import { messageMarkRoutes } from './messageMarks'
 import { messageRoutes } from './messages'
@@ -32,6 +33,7 @@ import { personByNickname, type World } from './world'
 
 const routes = [
   ...authRoutes,
+  ...desktopRoutes,
   ...userRoutes,
   ...contactRoutes,
   ...conversationRoutes,

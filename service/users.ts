@@ -1,9 +1,10 @@
 // The own account and other people's profiles.
-import { phoneOfCheck } from './auth'
+import { findCheck, phoneOfCheck } from './auth'
+import { acquaintances, closeSockets, tell } from './realtime'
 import { isVisibility } from './relations'
 import { Refusal, signedIn, text, texts } from './router'
 import { personFor } from './views'
-import { personByNickname, visibilityFields, type Person, type World } from './world'
+import { personByNickname, personByPhone, visibilityFields, type Person, type World } from './world'
 
 const ownRecord = (me: Person) => ({
   id: me.id,
@@ -26,6 +27,12 @@ function setNickname(world: World, me: Person, nickname: string) {
   me.nickname = nickname
 }
 
+/** The own devices load the record again; who else draws this person does so anew. */
+function tellOfChange(world: World, me: Person, event = 'user.profile.updated') {
+  tell(world, me.id, 'user.profile.updated', { user_id: me.id })
+  for (const id of acquaintances(world, me.id)) tell(world, id, event, { user_id: me.id })
+}
+
 export const userRoutes = [
   signedIn('GET /v1/users/me', ({ me }) => ownRecord(me)),
   signedIn('PATCH /v1/users/me', ({ world, me, body }) => {
@@ -34,24 +41,37 @@ export const userRoutes = [
     if (body.last_name !== undefined) me.lastName = text(body.last_name)
     if (body.email !== undefined) me.email = text(body.email)
     if (body.avatar_media_id !== undefined) me.avatar = text(body.avatar_media_id) || null
+    let isSeenByOthers = false
     for (const field of visibilityFields) {
       const value = body[`${field}_visibility`]
-      if (isVisibility(value)) me.visibility[field] = value
+      if (!isVisibility(value)) continue
+      me.visibility[field] = value
+      isSeenByOthers = true
     }
     me.completed = me.nickname !== ''
+    tellOfChange(world, me, isSeenByOthers ? 'contacts.book.invalidate' : undefined)
     return ownRecord(me)
   }),
   signedIn('DELETE /v1/users/me', ({ world, me }) => {
+    const others = acquaintances(world, me.id)
     world.people.delete(me.id)
+    closeSockets(world, me.id)
+    for (const id of others) tell(world, id, 'contacts.book.invalidate')
   }),
-  signedIn('PUT /v1/users/me/password', ({ me, body }) => {
+  signedIn('PUT /v1/users/me/password', ({ world, me, body }) => {
     const next = text(body.new_password)
-    if (me.password !== '' && body.current_password !== me.password) throw new Refusal(403, 'wrong_password')
-    if (next.length < 6) throw new Refusal(400, 'password_too_short')
+    if (me.password !== '' && body.current_password !== me.password)
+      throw new Refusal(403, 'invalid_current_password')
+    if (next.length < 6) throw new Refusal(400, 'validation_error')
     me.password = next
+    tell(world, me.id, 'user.profile.updated', { user_id: me.id })
   }),
   signedIn('POST /v1/users/me/phone', ({ world, me, body }) => {
-    me.phone = phoneOfCheck(world, text(body.check_id))
+    const id = text(body.check_id)
+    const holder = personByPhone(world, findCheck(world, id).phone)
+    if (holder && holder !== me) throw new Refusal(409, 'phone_already_taken')
+    me.phone = phoneOfCheck(world, id)
+    tellOfChange(world, me)
     return { phone: me.phone }
   }),
   signedIn('POST /v1/users/device-token', ({ me, body }) => {

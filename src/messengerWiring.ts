@@ -8,6 +8,7 @@ import { personCard } from './communities/personCard'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { keepUnsentBeyondPage } from './conversation/leavingPage'
+import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
@@ -35,6 +36,7 @@ const refreshRequests = () => void contactRequests.refresh().catch(() => {})
 onIncomingContactRequest(refreshRequests)
 onContactsBookInvalidated(refreshRequests) // one may have been answered on another device
 onReconnect(refreshRequests)
+onReconnect(() => void fetchCurrentUser()) // another device may have changed the own record
 
 fillShell({
   contactRequests,

@@ -9,6 +9,8 @@ class Owner extends Talker {
   hasPanel = (title: string) => this.page.getByRole('dialog', { name: title, exact: true }).waitFor()
   hasNoPanel = () => this.page.getByRole('dialog').waitFor({ state: 'detached' })
   goesBack = () => this.page.goBack()
+  fills = (label: string, text: string) => this.page.getByRole('textbox', { name: label }).fill(text)
+  hasNo = (text: string) => this.page.getByText(text).filter({ visible: true }).waitFor({ state: 'detached' })
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
   brightness = () =>
@@ -39,8 +41,50 @@ it('changes language and theme at once and for good, and signs out', async () =>
   expect(await anna.brightness()).toBeLessThan(50)
   await anna.presses('Назад')
 
-  await anna.presses('Выйсці')
+  await anna.opensRow('Уліковы запіс')
+  await anna.presses('Выйти из аккаунта')
   await anna.isAt('/login')
   await anna.reloads()
   await anna.isAt('/login')
+})
+
+it('keeps a new nickname when the name is changed after it, on every device', async () => {
+  const world = crypto.randomUUID()
+  const [phone, laptop] = await Promise.all([Owner.signsIn('anna', world), Owner.signsIn('anna', world)])
+  await laptop.presses('Settings')
+  await laptop.sees('@anna')
+
+  await phone.presses('Settings')
+  await phone.opensRow('Account')
+  await phone.presses('Change')
+  await phone.fills('Nickname', 'ben')
+  await phone.sees('This nickname is already taken.')
+  await phone.fills('Nickname', 'annushka')
+  await phone.sees('Available')
+  await phone.presses('Save')
+  await phone.goesBack()
+  await phone.hasNoPanel()
+  await phone.isAt('/settings')
+
+  await phone.presses('Редактировать профиль')
+  await phone.fills('First name', 'Анюта')
+  await phone.presses('Save')
+  await phone.sees('Changes saved.')
+  await phone.hasNoPanel()
+  for (const device of [phone, laptop]) {
+    await device.sees('Анюта')
+    await device.sees('@annushka')
+  }
+})
+
+it('hides a name from others as soon as its owner wants it', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Owner.signsIn('anna', world), Owner.signsIn('ben', world)])
+  await ben.sees('Анна Соколова')
+  await anna.presses('Settings')
+  await anna.opensRow('Privacy and access')
+  await anna.opensRow('Who can see my name')
+  await anna.opensRow('Nobody')
+  await ben.hasNo('Анна Соколова')
+  await anna.sees('Others cannot find you in search by name.')
 })

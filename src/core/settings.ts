@@ -11,6 +11,7 @@
 //   VITE_FAVICON_SERVICE_URL   answers a site's icon for the queries domain and sz; unset: links show none
 //   VITE_GROUP_LINK_BASE       what links to public groups begin with, an address that ends in /g/
 //   VITE_PUBLIC_WEB_BASE       where links that invite people lead, an address without a path
+//   VITE_PUBLIC_SITE           where the invite code that the settings show as a QR code leads, likewise
 //   VITE_STEAM_STORE_IMAGES    has small pictures of Steam's games; unset: their own ones are shown
 //   VITE_SUPPORT_EMAIL         shown in the legal texts
 //   VITE_MESSENGER_KILL_SWITCH, VITE_VIDEO_UPLOAD_UI_V2   flags: "1", "true" or "yes" is on
@@ -32,6 +33,7 @@ export const settings = {
   foreignProbeUrl: env.VITE_FOREIGN_PROBE_URL || null,
   faviconServiceUrl: env.VITE_FAVICON_SERVICE_URL || null,
   publicWebBase: env.VITE_PUBLIC_WEB_BASE || page.origin,
+  publicSite: env.VITE_PUBLIC_SITE || page.origin,
   steamStoreImages: env.VITE_STEAM_STORE_IMAGES || null,
   groupLinkBase: env.VITE_GROUP_LINK_BASE || `${page.origin}/g/`,
   supportEmail: env.VITE_SUPPORT_EMAIL || `support@${page.hostname}`,

@@ -1,4 +1,5 @@
 // Brings what the service says over the socket to the store that keeps it.
+import { fetchCurrentUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { normalizeReactionEvent, type RealtimeEvent } from '@/data/realtime/protocol'
 import { useCommentsStore } from '@/data/stores/comments'
@@ -59,7 +60,7 @@ function route(event: RealtimeEvent, viewerId: string): unknown {
     case 'user.offline':
       return usePresenceStore().setOffline(event.payload.userId, event.payload.lastSeenAt)
     case 'user.profile.updated':
-      return usePeerProfilesStore().invalidateUserIds([event.payload.userId])
+      return onProfileUpdated(event.payload.userId, viewerId)
     case 'contacts.book.invalidate':
       return applyPrivacySettingsChangedOnDevice()
 
@@ -68,4 +69,12 @@ function route(event: RealtimeEvent, viewerId: string): unknown {
     case 'typing.stopped':
       return useTypingStore().removeTyping(event.payload.conversationId, event.payload.userId)
   }
+}
+
+async function onProfileUpdated(userId: string, viewerId: string): Promise<void> {
+  if (userId === viewerId) void fetchCurrentUser() // changed on another device
+  await usePeerProfilesStore().invalidateUserIds([userId])
+  // A direct chat has the name and the picture of its other one in its own record.
+  const conversations = useConversationsStore()
+  if (conversations.items.some(({ peerUserId }) => peerUserId === userId)) await conversations.refresh()
 }

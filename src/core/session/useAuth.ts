@@ -1,7 +1,7 @@
 // Who is signed in, as the whole client sees it.
 import { shallowReadonly, shallowRef } from 'vue'
 import { waitAtMost } from '@/core/async'
-import { authApi, type AuthTokens, type AuthUser } from './authApi'
+import { authApi, type AuthTokens, type AuthUser, type AuthUserChanges } from './authApi'
 import { endUserSession, holdSession } from './generation'
 import { clearAuthState, runningSignOut } from './signOut'
 import {
@@ -29,6 +29,8 @@ export interface SessionUser {
 
 export const currentUser = shallowRef<SessionUser | null>(null)
 export const isAuthenticated = shallowRef(false)
+/** The whole own record as the service last confirmed it; null until then. */
+export const ownAccount = shallowRef<AuthUser | null>(null)
 
 let profileCompleted: boolean | null = null
 
@@ -60,21 +62,46 @@ function toSessionUser(user: AuthUser): SessionUser {
   }
 }
 
-/** Loads the own record; null on any failure, and for a user who has left meanwhile. */
-export async function fetchCurrentUser(): Promise<SessionUser | null> {
+/** Questions after the own record are numbered: an answer older than what is known changes nothing. */
+let lastQuestion = 0
+let knownSince = 0
+
+function keepRecord(record: AuthUser): void {
+  ownAccount.value = record
+  currentUser.value = toSessionUser(record)
+}
+
+/** Loads the own record, or fails as the request does; null for a user who has left meanwhile. */
+export async function loadOwnAccount(): Promise<SessionUser | null> {
   const holds = holdSession()
-  try {
-    const record = await authApi.getMe()
-    if (!holds()) return null
-    const user = toSessionUser(record)
-    setAuthProfileCompletedKnown(record.profile_completed === true)
-    currentUser.value = user
-    isAuthenticated.value = true
-    await setStoredUserId(user.id)
-    return holds() ? user : null
-  } catch {
-    return null
+  const question = ++lastQuestion
+  const record = await authApi.getMe()
+  if (!holds()) return null
+  if (question > knownSince) {
+    knownSince = question
+    keepRecord(record)
   }
+  setAuthProfileCompletedKnown(record.profile_completed === true)
+  isAuthenticated.value = true
+  await setStoredUserId(record.id)
+  return holds() ? toSessionUser(record) : null
+}
+
+/** The same, with null on any failure. */
+export const fetchCurrentUser = (): Promise<SessionUser | null> => loadOwnAccount().catch(() => null)
+
+/** What the service has just agreed to shows everywhere at once, before the record is loaded again. */
+export function acceptOwnChanges(changes: Partial<AuthUser>): void {
+  if (!ownAccount.value) return
+  knownSince = lastQuestion
+  keepRecord({ ...ownAccount.value, ...changes })
+}
+
+/** Changes the own record, or fails as the request does. */
+export async function updateOwnAccount(changes: AuthUserChanges): Promise<void> {
+  await authApi.updateMe(changes)
+  acceptOwnChanges(changes)
+  void fetchCurrentUser()
 }
 
 /**
@@ -100,6 +127,7 @@ export function forgetUser(): void {
   profileCompleted = null
   isAuthenticated.value = false
   currentUser.value = null
+  ownAccount.value = null
 }
 
 async function logout(): Promise<void> {

@@ -63,6 +63,15 @@ export function formatCallNumber(number: string): string {
   return digits.startsWith('375') ? inGroups('375', [2, 3, 2, 2]) : number
 }
 
+/** A stored number as people read it, and the flag of its country; one from elsewhere stays as it is. */
+export function readablePhone(phone: string): { flag: string | null; text: string } {
+  const digits = digitsOf(phone)
+  const region = digits.startsWith('7') ? russia : digits.startsWith('375') ? belarus : null
+  if (!region) return { flag: null, text: phone }
+  const national = digits.slice(region.code.length - 1)
+  return { flag: region.flag, text: `${region.code} ${applyPhoneMask(national, region)}` }
+}
+
 /** The place nearest to `place` that has so many digits before it: a separator may have come or gone in between. */
 function placeCaret(text: string, place: number, digitsBefore: number): number {
   const passed = (end: number) => digitsOf(text.slice(0, end)).length

@@ -1,0 +1,84 @@
+// The own picture, and another one in its place.
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { authApi } from '@/core/session/authApi'
+import { acceptOwnChanges, currentUser, fetchCurrentUser, ownAccount } from '@/core/session/useAuth'
+import { toast } from '@/core/ui/toast'
+import { uploadMediaFile } from '@/data/mediaApi'
+import { readCachedOwnProfile } from '@/data/profileCache'
+import { resolveAvatarUrl, signedThumbnailUrl } from '@/data/signedMedia'
+
+const uploadFailed = 'Не удалось загрузить фото'
+
+export function useOwnAvatar() {
+  const kept = readCachedOwnProfile()
+  const mediaId = computed(() =>
+    ownAccount.value ? ownAccount.value.avatar_media_id : (kept?.avatarMediaId ?? null),
+  )
+  const address = shallowRef(kept?.avatarUrl ?? currentUser.value?.avatar_url ?? null)
+  /** Somebody who has a picture sees no initials while its address is on the way. */
+  const isResolving = ref(false)
+  /** The new picture while it is on its way to the service */
+  const preview = shallowRef<string | null>(null)
+  const isUploading = ref(false)
+  const error = ref('')
+
+  watch(
+    mediaId,
+    async (id) => {
+      isResolving.value = true
+      const found = await resolveAvatarUrl(id)
+      if (id !== mediaId.value) return
+      address.value = found
+      isResolving.value = false
+    },
+    { immediate: true },
+  )
+
+  function setPreview(picture?: Blob): void {
+    if (preview.value) URL.revokeObjectURL(preview.value)
+    preview.value = picture ? URL.createObjectURL(picture) : null
+  }
+  let hasLeft = false
+  onScopeDispose(() => {
+    hasLeft = true
+    setPreview()
+  })
+
+  /** A refused picture makes way for the one before. */
+  async function upload(picture: Blob): Promise<void> {
+    setPreview(picture)
+    isUploading.value = true
+    error.value = ''
+    try {
+      const file = new File([picture], 'avatar.jpg', { type: 'image/jpeg' })
+      const { media_id: id } = await uploadMediaFile(file)
+      await authApi.updateMe({ avatar_media_id: id })
+      acceptOwnChanges({ avatar_media_id: id })
+      await fetchCurrentUser()
+      const found = await signedThumbnailUrl(id)
+      if (mediaId.value === id) address.value = found
+      if (currentUser.value && found) currentUser.value = { ...currentUser.value, avatar_url: found }
+    } catch {
+      fail()
+    }
+    isUploading.value = false
+    setPreview()
+  }
+
+  function fail(): void {
+    error.value = uploadFailed
+    if (hasLeft) toast(uploadFailed)
+  }
+
+  return {
+    mediaId,
+    address,
+    /** What to draw; null when there is no picture. */
+    picture: computed(() => preview.value ?? address.value),
+    isResolving: computed(() => isResolving.value && Boolean(mediaId.value)),
+    isUploading,
+    error,
+    upload,
+    fail,
+  }
+}
