@@ -61,6 +61,11 @@ class Member extends Talker {
     await this.page.getByRole('alertdialog').getByRole('textbox').fill(name)
     await this.answers('Save')
   }
+
+  async beginsPost(text: string) {
+    await this.presses("What's new?")
+    await this.page.getByRole('textbox', { name: "What's new?" }).fill(text)
+  }
 }
 
 it('shows what two people have shared, and blocks somebody once that is confirmed', async () => {
@@ -97,17 +102,19 @@ it('clears a history once that is confirmed, leaves the chat, and forgets what w
   await anna.seesPins(false)
 })
 
-it('closes the page of a group for somebody who is taken out of it', async () => {
+it('closes the page of a group for somebody who is taken out of it, and keeps what they were writing', async () => {
   const world = crypto.randomUUID()
   const [grace, ben] = await Promise.all([Member.signsIn('grace', world), Member.signsIn('ben', world)])
   for (const member of [grace, ben]) {
     await member.opensTheGroup('Board games')
+    await member.beginsPost('I bring the dice')
     await member.looksAtTheChat()
     await member.chooses('Members')
   }
   await grace.changes('Ben Carter', 'Remove from group')
   await grace.answers('Remove from group')
   await ben.sees('Conversation not found')
+  await ben.sees('I bring the dice')
   await ben.isBackInTheChat()
 })
 

@@ -13,9 +13,10 @@ class Neighbour extends Talker {
     await this.composer().waitFor()
   }
 
+  words = (text: string) => this.text().fill(text)
   async begins(text: string) {
     await this.presses("What's new?")
-    await this.text().fill(text)
+    await this.words(text)
   }
   publishes = () => this.composer().getByRole('button', { name: 'Publish' }).click()
   hasWritten = (text: string) => expect.poll(() => this.text().inputValue()).toBe(text)
@@ -39,6 +40,23 @@ class Neighbour extends Talker {
       .poll(() => this.page.getByRole('article').filter({ hasText: text }).count(), { timeout: 10_000 })
       .toBe(count)
 
+  /** With the keyboard alone, from the closed composer */
+  async asks(question: string, answers: [string, string]) {
+    await this.composer().getByRole('button', { name: 'Attach' }).press('Enter')
+    await this.page.getByRole('button', { name: 'Poll' }).press('Enter')
+    await expect
+      .poll(() =>
+        this.composer()
+          .getByPlaceholder('Poll question')
+          .evaluate((field) => field.matches(':focus')),
+      )
+      .toBe(true)
+    for (const line of [question, ...answers]) {
+      await this.page.keyboard.type(line)
+      await this.page.keyboard.press('Enter')
+    }
+    await this.publishes()
+  }
   async votes(poll: string, answer: string) {
     await this.post(poll).getByRole('checkbox', { name: answer }).click()
     await this.post(poll).getByRole('button', { name: 'Publish' }).click()
@@ -87,8 +105,9 @@ it('lets two people write, vote and talk on the wall of their group at the same 
     takesPart(anna, 'I bring the pie', 'Cards'),
     takesPart(ben, 'I bring the dice', 'The one with the sheep'),
   ])
-  await Promise.all(both.map((one) => one.reloads()))
   for (const one of both) {
+    await one.presses('Back')
+    await one.opensWall(group)
     await one.countsPosts('I bring the', 2)
     await one.reads(poll, '5 votes')
   }
@@ -106,11 +125,19 @@ it('lets two people write, vote and talk on the wall of their group at the same 
   await anna.readsComment('Half of it?')
 })
 
+it('takes a poll that is written line by line', async () => {
+  const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
+  await anna.opensWall(group)
+  await anna.asks('Pie or cake?', ['Pie', 'Cherry pie'])
+  await anna.reads('Pie or cake?', 'Cherry pie')
+  await anna.countsPosts('Pie or cake?', 1)
+})
+
 it('keeps what could not be published, and publishes it once', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
-  await anna.begins('The cat wins')
   await anna.addsPictures('cat.jpg', 'lake.jpg')
+  await anna.words('The cat wins')
 
   await anna.meets('fault', { method: 'POST', path: '/upload$', status: 500 })
   await anna.publishes()

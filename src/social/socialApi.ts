@@ -1,4 +1,5 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
+import { RequestError } from '@/core/errors'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf } from '@/data/wireFields'
@@ -16,6 +17,15 @@ export async function askSocial<Result>(
   const answer = await chatApi.request({ url, method, data: body, params })
   return fieldsOf(answer.data)?.data as Result
 }
+
+/** For an answer that was there, but without what it was to bring */
+export function answered<Value>(value: Value | null | undefined): Value {
+  if (!value) throw new Error('The service answered nothing')
+  return value
+}
+
+export const isGone = (error: unknown): boolean =>
+  error instanceof RequestError && [404, 410].includes(error.response?.status ?? 0)
 
 /** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
 export const tempClientId = (): string =>

@@ -19,6 +19,8 @@ const none: PendingAttachment[] = []
 /** Conversions and posters that are being made */
 const preparations = new Map<File, Promise<void>>()
 
+const inWords = ({ name, type, size }: File) => ({ name, mime: type || '(empty)', size })
+
 const filesOf = (place: string): PendingAttachment[] => filesByPlace.get(place) ?? none
 
 function revoke(files: readonly PendingAttachment[]): void {
@@ -55,12 +57,11 @@ function showPicture(place: string, file: File, picture: File): void {
 
 async function convert(place: string, photo: File): Promise<void> {
   const converted = await convertHeicToJpeg(photo)
-  const { name, size } = converted
   if (converted === photo) {
-    mediaDebugWarn('composer', 'heic_convert_failed', { name })
+    mediaDebugWarn('composer', 'heic_convert_failed', inWords(photo))
     change(place, photo, { previewLoading: false })
   } else {
-    mediaDebugLog('composer', 'heic_converted', { name, size })
+    mediaDebugLog('composer', 'heic_converted', inWords(converted))
     showPicture(place, photo, converted)
   }
 }
@@ -89,12 +90,14 @@ function add(place: string, file: File): void {
     )
   if (isHeicFile(file)) {
     append({ previewLoading: true })
+    mediaDebugLog('composer', 'heic_queued', inWords(file))
     prepare(convert(place, file))
   } else if (isImageFile(file)) {
     append()
     showPicture(place, file, file)
   } else if (isVideoMimeType(file.type)) {
     append({ videoPreviewUrl: URL.createObjectURL(file), previewIsVideo: true, previewLoading: true })
+    mediaDebugLog('composer', 'video_queued', inWords(file))
     prepare(makePoster(place, file))
   } else append()
 }
@@ -107,7 +110,7 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
     addFiles(files: Iterable<File>): void {
       for (const file of files)
         if (isSizeTooLarge(file.size)) {
-          mediaDebugWarn('composer', 'file_too_large', { name: file.name, size: file.size })
+          mediaDebugWarn('composer', 'file_too_large', inWords(file))
           refuse(file)
         } else add(place, file)
     },
@@ -132,6 +135,7 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
     /** Completes when the files can go out: photos in a format that others can open, with the flag off also posters. */
     async ensureReady(): Promise<void> {
       const awaited = filesOf(place).filter(({ file }) => isHeicFile(file) || !isVideoUploadUiV2Enabled())
+      mediaDebugLog('composer', 'ensure_previews', { count: awaited.length })
       await Promise.all(awaited.map(({ file }) => preparations.get(file)))
     },
 
@@ -143,6 +147,7 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
     },
 
     clearPendingFiles(): void {
+      mediaDebugLog('composer', 'clear_pending', { count: filesOf(place).length })
       revoke(filesOf(place))
       filesByPlace.delete(place)
     },

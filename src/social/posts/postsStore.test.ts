@@ -214,22 +214,40 @@ it('keeps no comment that was not sent, and still loads those of others', async 
   expect(posts.commentsFor('p')[0]?.reactions).toEqual([])
 })
 
+it('has what others wrote since, once the wall was asked again', async () => {
+  const walls = [[post('p')], [post('q', 11), post('p', 10, { comments_count: 4 })]]
+  const lists = [[comment('c1')], [comment('c1'), comment('c2')]]
+  serve({
+    'GET /walls/group/7/posts': () => page(walls.shift()!),
+    'GET /posts/p/comments': () => data({ comments: lists.shift()! }),
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('group', '7')
+  await posts.ensureComments('p')
+  await posts.refreshWall('group', '7')
+  expect(ids(posts.postsFor('group', '7'))).toEqual(['q', 'p'])
+  for (const _ of [1, 2]) await posts.ensureComments('p')
+  expect(ids(posts.commentsFor('p'))).toEqual(['c1', 'c2'])
+})
+
 it('has nothing of one user for the next, late answers included', async () => {
   const late = held<Reply>()
   const calls = serve({
     'GET /users/ben/posts': page([post('a')]),
     'GET /posts/feed': late.promise,
     'GET /posts/gone': { status: 404 },
+    'GET /posts/shared': late.promise,
   })
   const posts = usePostsStore()
   await posts.ensureWall('user', 'ben')
   await posts.ensurePost('gone')
-  const loading = posts.ensureFeedPosts().catch(() => {})
+  const loading = Promise.all([posts.ensureFeedPosts().catch(() => {}), posts.ensurePost('shared')])
   await signIn('grace')
   late.give(page([post('b')]))
   await loading
   expect([posts.postsFor('user', 'ben'), posts.feedPosts, posts.postById('a')]).toEqual([[], [], undefined])
-  expect([posts.feedPostsLoading, posts.isPostMissing('gone')]).toEqual([false, false])
+  expect(posts.feedPostsLoading).toBe(false)
+  expect(['gone', 'shared'].filter(posts.isPostMissing)).toEqual([])
   await posts.ensureWall('user', 'ben')
   await vi.waitFor(() => expect(calls().filter((call) => call.endsWith('/views'))).toHaveLength(2))
 })

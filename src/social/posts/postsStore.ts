@@ -4,38 +4,34 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive, toRaw } from 'vue'
 import { shareRunning } from '@/core/async'
 import { RequestError } from '@/core/errors'
+import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
 import { parseTimestampMs } from '@/data/timestamps'
-import { tempClientId } from '../socialApi'
+import { answered, isGone, tempClientId } from '../socialApi'
 import { applyPollVote } from './pollVote'
 import {
   createRepost,
   deletePost,
-  deletePostComment,
   editPost,
   fetchFeedPosts,
   fetchPost,
-  fetchPostComments,
   fetchWallPosts,
   pollFromDraft,
   postWallKey,
   publishPost,
   registerPostView,
   selfPostAuthor,
-  sendCommentReaction,
-  sendPostComment,
   sendPostReaction,
   toggleReactionList,
   votePostPoll,
   wallKey,
-  type CommentInput,
   type Post,
-  type PostComment,
   type PostDraft,
   type PostInput,
   type PostPage,
 } from './postsApi'
+import { createPostComments } from './postComments'
 import { createPromptChanges } from './promptChanges'
 
 interface PostList {
@@ -50,43 +46,29 @@ const feedKey = 'feed' // no wall's key: those have a colon
 const firstPage = 50
 const nextPage = 25
 const noList: PostList = { ids: [], cursor: null, isLoading: false, isLoaded: false }
-const noComments: PostComment[] = []
 
-/** The answer was there, but without what it was to bring. */
-const answered = <T>(value: T | null | undefined): T => {
-  if (!value) throw new Error('The service answered nothing')
-  return value
-}
-const statusOf = (error: unknown) => (error instanceof RequestError ? error.response?.status : undefined)
-const isGone = (error: unknown): boolean => [404, 410].includes(statusOf(error) ?? 0)
 /** Nobody can be asked for it; a lost connection says nothing of the kind. */
 const isClosed = (error: unknown): boolean =>
-  isGone(error) || statusOf(error) === 403 || !(error instanceof RequestError)
+  isGone(error) || !(error instanceof RequestError) || error.response?.status === 403
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 const originalOf = (post: Post): string => post.repost_of?.id ?? post.id
-const oldestFirst = (list: Iterable<PostComment>): PostComment[] =>
-  [...list].sort((a, b) => parseTimestampMs(a.created_at) - parseTimestampMs(b.created_at))
 
 export const usePostsStore = defineStore('posts', () => {
   const records = shallowReactive(new Map<string, Post>())
   const lists = shallowReactive(new Map<string, PostList>())
   /** The newest load of each list: answers to earlier ones are dropped. */
   const loads = new Map<string, symbol>()
-  const comments = shallowReactive(new Map<string, PostComment[]>())
-  /** Posts whose comments have come from the service; others may hold only what the reader wrote. */
-  const commented = new Set<string>()
   const missing = shallowReactive(new Set<string>())
-  /** Posts and comments that the reader deleted: a page that was under way meanwhile does not bring them back. */
+  /** Posts that the reader deleted: a page that was under way meanwhile does not bring them back. */
   const deleted = new Set<string>()
   const viewed = new Set<string>()
-  const loadingComments = shallowReactive(new Set<string>())
-  const sendingComments = shallowReactive(new Set<string>())
   const reposting = shallowReactive(new Set<string>())
   const deleting = shallowReactive(new Set<string>())
   const changes = createPromptChanges()
-
-  // ---- Posts and their lists
+  const { outdateComments, ...comments } = createPostComments((postId, more) =>
+    patch(postId, { comments_count: Math.max(0, (postOf(postId)?.comments_count ?? 0) + more) }),
+  )
 
   const postOf = (id: string): Post | undefined => toRaw(records).get(id)
   const listOf = (key: string): PostList => toRaw(lists).get(key) ?? noList
@@ -100,6 +82,7 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   function keep(post: Post): void {
+    if (postOf(post.id)?.comments_count !== post.comments_count) outdateComments(post.id)
     records.set(post.id, post)
     missing.delete(post.id)
   }
@@ -191,10 +174,12 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   async function loadShared(postId: string): Promise<void> {
+    const holds = holdSession()
     try {
       const post = await fetchPost(postId)
       if (post && !deleted.has(postId)) keep(post)
     } catch (error) {
+      if (!holds()) return
       console.warn('[posts] load shared post failed:', error)
       if (isClosed(error)) missing.add(postId)
     }
@@ -206,7 +191,7 @@ export const usePostsStore = defineStore('posts', () => {
     if (postId && !postOf(postId) && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
   }
 
-  // ---- What the reader does with posts. All of it fails when the service refuses, unless it says otherwise.
+  // What the reader does with posts. All of it fails when the service refuses, unless it says otherwise.
 
   /** Client ids of posts that are on their way */
   const sending = new Set<string>()
@@ -323,108 +308,10 @@ export const usePostsStore = defineStore('posts', () => {
       .catch((error) => console.warn('[posts] vote failed:', error))
   }
 
-  // ---- Comments
-
-  const commentsOf = (postId: string): PostComment[] => toRaw(comments).get(postId) ?? noComments
-  const postIdOfComment = (commentId: string): string | undefined =>
-    [...toRaw(comments)].find(([, list]) => list.some(({ id }) => id === commentId))?.[0]
-  const patchComment = (postId: string, commentId: string, fields: Partial<PostComment>) =>
-    comments.set(
-      postId,
-      commentsOf(postId).map((one) => (one.id === commentId ? { ...one, ...fields } : one)),
-    )
-  const count = (postId: string, more: number) =>
-    patch(postId, { comments_count: Math.max(0, (postOf(postId)?.comments_count ?? 0) + more) })
-
-  async function loadComments(postId: string): Promise<void> {
-    loadingComments.add(postId)
-    try {
-      const list = (await fetchPostComments(postId)).filter(({ id }) => !deleted.has(id))
-      const listed = new Set(list.map(({ id }) => id))
-      // Written while the list was on its way
-      const others = commentsOf(postId).filter(({ id }) => !listed.has(id))
-      comments.set(postId, others.length ? oldestFirst([...list, ...others]) : list)
-      commented.add(postId)
-    } finally {
-      loadingComments.delete(postId)
-    }
-  }
-  let loadCommentsOnce = shareRunning(loadComments)
-
-  const ensureComments = async (postId: string): Promise<void> => {
-    if (!commented.has(postId)) await loadCommentsOnce(postId)
-  }
-
-  async function addComment({ post_id, text, parent_id = null }: CommentInput): Promise<void> {
-    const draft: PostComment = {
-      id: tempClientId(),
-      post_id,
-      author: selfPostAuthor(),
-      text,
-      parent_id,
-      reactions: [],
-      created_at: new Date().toISOString(),
-    }
-    comments.set(post_id, oldestFirst([...commentsOf(post_id), draft]))
-    count(post_id, 1)
-    sendingComments.add(post_id)
-    const withoutDraft = (sent?: PostComment) =>
-      commentsOf(post_id).filter(({ id }) => id !== draft.id && id !== sent?.id)
-    try {
-      const sent = answered(await sendPostComment({ post_id, text, parent_id }))
-      comments.set(post_id, oldestFirst([...withoutDraft(sent), sent]))
-    } catch (error) {
-      if (commentsOf(post_id).includes(draft)) {
-        comments.set(post_id, withoutDraft())
-        count(post_id, -1)
-      }
-      throw error
-    } finally {
-      sendingComments.delete(post_id)
-    }
-  }
-
-  async function deleteComment(commentId: string): Promise<void> {
-    const postId = postIdOfComment(commentId)
-    if (!postId || toRaw(deleting).has(commentId)) return
-    deleting.add(commentId)
-    try {
-      await deletePostComment(postId, commentId).catch((error) => {
-        if (!isGone(error)) throw error
-      })
-      deleted.add(commentId)
-      comments.set(
-        postId,
-        commentsOf(postId).filter(({ id }) => id !== commentId),
-      )
-      count(postId, -1)
-    } finally {
-      deleting.delete(commentId)
-    }
-  }
-
-  /** Never fails: what the service refuses is no longer shown. */
-  async function toggleCommentReaction(commentId: string, emoji: string): Promise<void> {
-    const postId = postIdOfComment(commentId)
-    if (!postId) return
-    const read = () => commentsOf(postId).find(({ id }) => id === commentId)?.reactions ?? []
-    await changes
-      .change(reactionsKey(commentId), {
-        read,
-        show: (reactions) => patchComment(postId, commentId, { reactions }),
-        next: toggleReactionList(read(), emoji),
-        ask: () => sendCommentReaction(postId, commentId, emoji),
-      })
-      .catch((error) => console.warn('[posts] comment reaction failed:', error))
-  }
-
   onUserDataReset(() => {
-    const held = [records, lists, loads, comments, commented, missing, deleted, viewed, sending]
-    const flags = [loadingComments, sendingComments, reposting, deleting, changes]
-    for (const collection of [...held, ...flags]) collection.clear()
-    // The next user does not wait for the answers to this one.
-    loadSharedOnce = shareRunning(loadShared)
-    loadCommentsOnce = shareRunning(loadComments)
+    const held = [records, lists, loads, missing, deleted, viewed, sending, reposting, deleting, changes]
+    for (const collection of held) collection.clear()
+    loadSharedOnce = shareRunning(loadShared) // the next user does not wait for the answers to this one
   })
 
   const wall = (ownerType: string, ownerId: string) => lists.get(wallKey(ownerType, ownerId)) ?? noList
@@ -439,9 +326,6 @@ export const usePostsStore = defineStore('posts', () => {
     feedPostsLoading: computed(() => feed.value.isLoading),
     feedPostsLoaded: computed(() => feed.value.isLoaded),
     hasMoreFeedPosts: (): boolean => feed.value.cursor !== null,
-    commentsFor: (postId: string): PostComment[] => comments.get(postId) ?? noComments,
-    commentsLoading: (postId: string): boolean => loadingComments.has(postId),
-    sendingComment: (postId: string): boolean => sendingComments.has(postId),
     isReacting: (postId: string): boolean => changes.isRunning(reactionsKey(postId)),
     isVoting: (postId: string): boolean => changes.isRunning(pollKey(postId)),
     isReposting: (postId: string): boolean => reposting.has(postId),
@@ -460,9 +344,6 @@ export const usePostsStore = defineStore('posts', () => {
     repost,
     toggleReaction,
     vote,
-    ensureComments,
-    addComment,
-    deleteComment,
-    toggleCommentReaction,
+    ...comments,
   }
 })

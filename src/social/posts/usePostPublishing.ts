@@ -36,12 +36,15 @@ export function usePostPublishing(
   files: ReturnType<typeof useComposerAttachments>,
   {
     isEdit,
+    keepsPoll,
     submit,
     onSubmitted,
     onFailed,
   }: {
     /** It stays on screen until it is saved. A new post is on its wall at once. */
     isEdit: boolean
+    /** The post has a poll already: it needs nothing else. */
+    keepsPoll?: boolean
     submit: (post: SubmittedPost) => unknown
     onSubmitted: () => void
     onFailed: (message: string) => void
@@ -58,7 +61,8 @@ export function usePostPublishing(
 
   return async function publish(): Promise<void> {
     if (draft.isPublishing) return
-    if (isUnwritten({ ...draft, hasPoll: pollOf(draft) !== null }) && !files.pendingFiles.value.length)
+    const hasPoll = keepsPoll || pollOf(draft) !== null
+    if (isUnwritten({ ...draft, hasPoll }) && !files.pendingFiles.value.length)
       return onFailed(t('posts.composer.emptyError'))
     const holds = holdSession()
     let written: WrittenPost | null = null
