@@ -61,7 +61,8 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     opener = null
   })
-  watch(communityId, () => (sheetChannel.value = null))
+  // At once: the room of the next community may be asked for in the same moment.
+  watch(communityId, () => (sheetChannel.value = null), { flush: 'sync' })
   watch(isInside, (isOn) => isOn && void voice.refreshAudioDevices())
 
   // The bar on other pages leads to the room, as soon as its community is on screen.

@@ -1,7 +1,7 @@
 // The one player of voice notes and video circles: whatever screen starts a note, every screen sees it, and a second note
 // stops the first. The position changes with every frame, so only what shows the playing note may read it.
 import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
-import { isOnCall } from '@/core/onCall'
+import { isOnCall, isRefusedForCall } from '@/core/onCall'
 import { isPhone } from '@/core/platform/device'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -83,7 +83,7 @@ function outputOf(one: Kind): Output {
 const eventsOf = (one: Kind): OutputEvents => ({
   changed(state) {
     if (!message.value || kind.value !== one) return
-    if (state === 'playing' && isOnCall.value) return pause() // a headset or the lock screen has started it
+    if (state === 'playing' && isRefusedForCall()) return pause() // a headset or the lock screen has started it
     playing.value = state === 'playing'
     loading.value = state === 'loading'
     if (state === 'playing') begin()

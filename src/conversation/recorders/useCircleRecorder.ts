@@ -4,7 +4,7 @@ import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
 import { waitAtMost } from '@/core/async'
 import { triggerHaptic } from '@/core/haptics'
 import { hideKeyboard } from '@/core/keyboard'
-import { isOnCall, whenInterrupted } from '@/core/onCall'
+import { isRefusedForCall, whenInterrupted } from '@/core/onCall'
 import { CameraRecorder, type CameraArea, type CameraFacing } from '@/core/platform/cameraRecorder'
 import { inTurn } from '@/core/platform/deviceTurns'
 import { nativeFileAddress } from '@/core/platform/files'
@@ -43,7 +43,7 @@ const ignore = () => {}
 
 export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   const hold = useHoldToRecord({
-    isDisabled: () => isOpen.value || isOnCall.value,
+    isDisabled: () => isOpen.value || isRefusedForCall(),
     start: () => void start(),
     finish: (send) => void finish(send),
     quickTap: onQuickTap,

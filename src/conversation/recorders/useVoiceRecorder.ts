@@ -2,7 +2,7 @@
 // shown: whoever lets go or leaves while it is still being turned on turns it off again.
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
-import { isOnCall, whenInterrupted } from '@/core/onCall'
+import { isRefusedForCall, whenInterrupted } from '@/core/onCall'
 import { holdSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
 import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
@@ -26,7 +26,7 @@ const tickMs = 80
 
 export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   const hold = useHoldToRecord({
-    isDisabled: () => isShown.value || isOnCall.value,
+    isDisabled: () => isShown.value || isRefusedForCall(),
     start: () => void start(),
     finish: (send) => void (send ? stopAndSend() : discard()),
     quickTap: onQuickTap,
