@@ -44,6 +44,15 @@ class Developer {
     return this.page.getByRole('listitem').count()
   }
 
+  /** Looks at a picture on the whole screen, and back. */
+  async enlarges(caption: string) {
+    await this.page.getByRole('listitem').filter({ hasText: caption }).getByRole('button').click()
+    await this.page.getByRole('dialog').waitFor()
+    await this.page.goBack()
+    await this.page.getByRole('dialog').waitFor({ state: 'detached' })
+    await this.sees(caption)
+  }
+
   /** From now on the devices answer only when the developer says so. */
   holdsDevicesBack = () =>
     this.page.evaluate(() => {
@@ -87,6 +96,7 @@ it('all kinds of messages are drawn for somebody who is not signed in', async ()
   const dev = await Developer.visits('/messenger-lab')
   expect(await dev.countsMessages()).toBe(46)
   await dev.sees('Comments · 12')
+  await dev.enlarges('Фото с подписью')
   await dev.hasNoProblem()
 })
 

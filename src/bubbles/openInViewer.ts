@@ -39,7 +39,8 @@ export async function openInViewer(
   void ensureAttachmentFullCache(attachment)
 
   let messages = messagesWithMediaKind([...loaded, message], conversationId, kind)
-  let hasMoreOlder = true
+  const isSample = id < 0 // what the service has of its chat belongs to a real one with the same id
+  let hasMoreOlder = !isSample
   const key = galleryItemKey(message, attachmentIndexInMessage(message, attachment))
   const items = () => galleryItemsForConversation(messages, conversationId, kind, viewerId, fullAddress)
   const first = items()
@@ -56,6 +57,7 @@ export async function openInViewer(
     },
   })
   const session = viewer.getOpenSession()
+  if (isSample) return
 
   try {
     const around = await loadSharedMediaAround(conversationId, kind, id, viewerId)
