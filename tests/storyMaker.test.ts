@@ -45,6 +45,11 @@ class Maker extends Talker {
     await this.presses('Profile')
     await this.presses('Add story')
   }
+  async deletesStory() {
+    await this.presses('Profile')
+    await this.presses('Story')
+    await this.presses('Delete')
+  }
   does = (name: string) => this.button(name).click()
   isDone = () => this.maker().waitFor({ state: 'detached' })
   seesCamera = () => this.button('Capture').waitFor()
@@ -151,21 +156,22 @@ it('shows others the photo with everything that was laid over it and drawn on it
   })
 })
 
-it('keeps everything when the service refuses a story, and sends the picture only once', async () => {
-  const anna = await Maker.signsIn('anna', crypto.randomUUID())
-  await anna.beginsStory()
-  await anna.choosesPhoto('lime')
-  await anna.captions('At the lake')
-  await anna.does('Text')
-  await anna.writesOnStage('So quiet')
-  await anna.does('Done')
-  await anna.meets('fault', { method: 'POST', path: '/v1/stories$', status: 500 })
-  await anna.does('Publish')
-  await anna.isToldInMaker('Failed to publish, try again')
-  await anna.hasCaptioned('At the lake')
-  await anna.meets('fault', { method: 'POST', path: '/v1/media/upload$', status: 500 })
-  await anna.does('Publish')
-  await anna.isDone()
+it("keeps everything when the service refuses somebody's first story, and sends the picture only once", async () => {
+  const yanka = await Maker.signsIn('yanka', crypto.randomUUID())
+  await yanka.deletesStory()
+  await yanka.beginsStory()
+  await yanka.choosesPhoto('lime')
+  await yanka.captions('At the lake')
+  await yanka.does('Text')
+  await yanka.writesOnStage('So quiet')
+  await yanka.does('Done')
+  await yanka.meets('fault', { method: 'POST', path: '/v1/stories$', status: 500 })
+  await yanka.does('Publish')
+  await yanka.isToldInMaker('Failed to publish, try again')
+  await yanka.hasCaptioned('At the lake')
+  await yanka.meets('fault', { method: 'POST', path: '/v1/media/upload$', status: 500 })
+  await yanka.does('Publish')
+  await yanka.isDone()
 })
 
 it('releases every address once: of what is replaced, published and left', async () => {
