@@ -127,6 +127,7 @@ class Member extends Talker {
     const first = await time()
     await expect.poll(time, patiently).toBeGreaterThan(first)
   }
+  closesStream = () => this.page.keyboard.press('Escape')
   seesNoStream = () => this.stream().waitFor({ state: 'detached' })
 
   async calls(name: string) {
@@ -169,7 +170,7 @@ it('talks in a voice room: heard as loud as everybody likes, muted, with a scree
   await yanka.presses('cloudy_ben Microphone off LIVE')
   await yanka.presses('watch stream')
   await Promise.all([anna.watches(), yanka.watches()])
-  await yanka.presses('Close')
+  await yanka.closesStream()
   await yanka.seesFromOutside(/join$/)
   expect(await yanka.recording()).toBe(0)
   await ben.presses('Stop sharing screen')

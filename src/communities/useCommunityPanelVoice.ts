@@ -81,8 +81,8 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     const listed = voice.participantsByChannel.get(sheetChannel.value?.id ?? '') ?? []
     const ownId = currentUser.value?.id ?? ''
     const own = { userId: ownId, isMuted: voice.muted, isStreaming: voice.screenShareEnabled }
-    const isMissing = isInside.value && ownId && !listed.some(({ userId }) => userId === ownId)
-    return (isMissing ? [own, ...listed] : listed).map((one) => {
+    const others = listed.filter(({ userId }) => userId !== ownId)
+    return (isInside.value && ownId ? [own, ...others] : listed).map((one) => {
       const { userId } = one
       const isSelf = isInside.value && userId === ownId
       const name = isSelf ? t('messenger.communities.voiceYou') : voiceMemberName(communityId.value, userId)
@@ -90,8 +90,8 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
         userId,
         name,
         initials: getInitials(isSelf ? (currentUser.value?.name ?? name) : name),
-        muted: (isSelf ? own : one).isMuted,
-        isStreaming: (isSelf ? own : one).isStreaming,
+        muted: one.isMuted,
+        isStreaming: one.isStreaming,
         isSelf,
         videoTrack: (isSelf ? voice.localCameraTrack : voice.remoteCameraTracks.get(userId)) ?? null,
       }

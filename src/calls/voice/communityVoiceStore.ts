@@ -103,8 +103,10 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     const others = [...room.remoteParticipants.values()].filter(({ identity }) => !isScreen(identity))
     if (activeChannelId.value) {
       const own = getSessionUserId()
-      const identities = others.map(({ identity }) => identity)
-      setVoiceParticipants(here.channelId, own ? [own, ...identities] : identities)
+      const present = new Set([...(own ? [own] : []), ...others.map(({ identity }) => identity)])
+      // Those who are known keep their places: the service counts them in another order.
+      const known = (participantsByChannel.get(here.channelId) ?? []).map(({ userId }) => userId)
+      setVoiceParticipants(here.channelId, [...known.filter((id) => present.has(id)), ...present])
     }
     replaceEntries(
       remoteCameraTracks,
