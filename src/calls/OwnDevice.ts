@@ -62,8 +62,13 @@ export class OwnDevice {
     if (!track) throw new Error(`no ${this.kind} device`)
     if (!this.room || !this.isWanted) return track.stop()
     this.track = track
+    const send = () => room.localParticipant.publishTrack(track)
     try {
-      await room.localParticipant.publishTrack(track)
+      await send().catch((error: unknown) => {
+        // A line that is lost at this moment takes the track with it. The next attempt waits for the new line.
+        if (String(room.state) !== 'reconnecting') throw error
+        return send()
+      })
     } catch (error) {
       track.stop()
       this.track = null

@@ -178,6 +178,16 @@ it('ends when its room cannot be joined or the microphone is refused', async () 
   }
 })
 
+it('is heard although the line was lost while the microphone was being published', async () => {
+  state.slow = 'publish'
+  reach.active()
+  await later()
+  state.rooms[0]!.state = 'reconnecting'
+  state.slow = null
+  await state.settle('fail')
+  expect([calls.stage, soundsOn()]).toEqual(['active', 1])
+})
+
 it('joins as soon as it hears of the room, if the invitation did not name it', async () => {
   calls.onCallInvite({ ...bens, room_name: undefined })
   calls.acceptCall()
