@@ -267,8 +267,9 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     lookAround(here)
     tellStatus()
     updateNotification()
-    await devices.setVoiceMode(true)
-    if (!isOver()) await devices.refreshAudioDevices()
+    void devices.setVoiceMode(true).then(() => {
+      if (!isOver()) void devices.refreshAudioDevices()
+    })
   }
 
   /** The devices are off when this returns; the rest may take its time. */
