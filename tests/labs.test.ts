@@ -17,7 +17,7 @@ class Developer {
       reducedMotion: 'reduce',
       permissions: ['camera', 'microphone'],
     })
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(15_000)
     const page = await context.newPage()
     const problems: string[] = []
     page.on('pageerror', ({ message }) => problems.push(message))

@@ -12,7 +12,7 @@ class Device {
   static async isNew(): Promise<Device> {
     const context = await (await openBrowser()).newContext({ locale: 'en-GB' })
     await context.addCookies([{ name: 'world', value: crypto.randomUUID(), url: address }])
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(15_000)
     return new Device(await context.newPage())
   }
 

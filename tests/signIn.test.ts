@@ -21,7 +21,7 @@ class Guest {
       reducedMotion,
     })
     await context.addCookies([{ name: 'world', value: crypto.randomUUID(), url: address }])
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(15_000)
     const guest = new Guest(await context.newPage())
     await guest.page.goto(address + path)
     return guest

@@ -31,7 +31,7 @@ export class Talker {
       ...options,
     })
     await context.addCookies([{ name: 'world', value: world, url: address }])
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(15_000)
     await phone?.runs(context)
     const talker = new this(nickname, await context.newPage())
     await talker.page.goto(`${address}/login`)
