@@ -29,11 +29,21 @@ interface Join {
 
 const resolution = { width: 1280, height: 720, frameRate: 30 }
 
-/** The client is large: it is loaded while the phone rings. */
-export async function loadRoomClient() {
+async function importRoomClient() {
   const client = await import('livekit-client')
   client.setLogLevel('error') // it tells much, addresses with their tokens among it
   return client
+}
+let roomClient: ReturnType<typeof importRoomClient> | undefined
+
+/** The client is large: it is loaded while the phone rings. */
+export async function loadRoomClient() {
+  try {
+    return await (roomClient ??= importRoomClient())
+  } catch (error) {
+    roomClient = undefined // the network was gone; the next one to ask tries again
+    throw error
+  }
 }
 
 export function mediaErrorText(failure: unknown): string {
