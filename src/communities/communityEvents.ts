@@ -1,5 +1,6 @@
 // Keeps the communities that were loaded in step with what others change in them.
 import { onReconnect } from '@/runtime/onReconnect'
+import { useMessengerRuntimeStore } from '@/runtime/runtime'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useCommunitiesStore } from './communitiesStore'
 
@@ -7,11 +8,12 @@ export function followCommunities(): void {
   const store = useCommunitiesStore()
   const refresh = (communityId: string): void => {
     if (store.areChannelsKnown(communityId)) void store.loadChannels(communityId)
-    if (store.members(communityId).length) void store.loadMembers(communityId)
+    if (store.members(communityId).length || store.membersError(communityId))
+      void store.loadMembers(communityId)
   }
-  // Without a connection nobody told of changes, and the first list may be that of the evening before.
+  // Without a connection nobody told of changes, and the first list may be that of the evening before, or could not be had.
   onReconnect(() => {
-    if (!store.loaded) return
+    if (!useMessengerRuntimeStore().isReady) return // the chat list asks for it then
     void store.load(true)
     for (const { id } of store.communities) refresh(id)
   })
