@@ -77,6 +77,21 @@ it('keeps a new nickname when the name is changed after it, on every device', as
   }
 })
 
+it('closes no other sheet when a nickname is saved late', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID())
+  await anna.presses('Settings')
+  await anna.opensRow('Account')
+  await anna.presses('Change')
+  await anna.fills('Nickname', 'annushka')
+  await anna.sees('Available')
+  await anna.meets('fault', { method: 'PATCH', path: '/users/me', delay: 1500 })
+  await anna.presses('Save')
+  await anna.presses('Close')
+  await anna.presses('Change password')
+  await anna.sees('@annushka')
+  await anna.presses('Close') // as only a sheet that is still open can be
+})
+
 it('hides a name from others as soon as its owner wants it', async () => {
   const world = crypto.randomUUID()
   const [anna, ben] = await Promise.all([Owner.signsIn('anna', world), Owner.signsIn('ben', world)])

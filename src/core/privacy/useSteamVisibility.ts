@@ -8,9 +8,13 @@ export function useSteamVisibility() {
   /** Null without a linked account. */
   const steam = shallowRef<Record<SteamField, Visibility> | null>(null)
   const isSaving = ref(false)
+  /** Counts where a choice begins and where it ends: what was asked before may be answered without it. */
+  let changes = 0
 
   async function load(): Promise<void> {
+    const asked = changes
     const profile = await fetchSteamProfile().catch(() => null)
+    if (asked !== changes) return
     const known = (value: unknown) => (isVisibility(value) ? value : 'friends')
     steam.value = profile?.link
       ? {
@@ -26,12 +30,14 @@ export function useSteamVisibility() {
     const before = steam.value!
     steam.value = { ...before, [field]: value }
     isSaving.value = true
+    changes += 1
     try {
       await setSteamVisibility(field, value)
     } catch (error) {
       steam.value = before
       throw error
     } finally {
+      changes += 1
       isSaving.value = false
     }
   }
