@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useComposerStore } from './composerStore'
@@ -76,5 +76,14 @@ it('has nothing left for the next user', async () => {
     [],
     message.content,
   ])
+  expect(localStorage.getItem(key)).toBeNull()
+})
+
+it('leaves no draft to the next user, though no chat was opened since the start', async () => {
+  localStorage.setItem(key, '{"1":"hello"}')
+  vi.resetModules()
+  const { resetUserData: resetAnew } = await import('@/core/userDataReset')
+  await import('./composerStore')
+  await resetAnew()
   expect(localStorage.getItem(key)).toBeNull()
 })

@@ -28,6 +28,7 @@ export interface SharedFile {
 }
 
 const draftsKey = 'parlivo-composer-drafts-v1'
+onUserDataReset(() => removeLocal(draftsKey)) // the store itself is made only when a chat is opened
 
 function readDrafts(): Map<number, string> {
   try {
