@@ -63,6 +63,23 @@ it('drops the answer for an address that is gone', async () => {
   expect(draft.preview.value).toBeNull()
 })
 
+it('sends the page that the text leads to, not one that was looked up on the way', async () => {
+  const late = held<Reply>()
+  answers = [{ status: 200, body: { url: `${a}/#canonical`, title: 'A' } }]
+  const draft = write()
+  await draft.type(a)
+  expect(draft.resolveForSend()).toMatchObject({ url: a, title: 'A' })
+  await draft.type(`${a}yz`, 0)
+  expect(draft.resolveForSend()).toEqual({ url: `${a}yz`, telegram: null })
+
+  fakeService(() => late.promise)
+  await draft.type(b)
+  await draft.type(a)
+  late.give(page(b))
+  await vi.advanceTimersByTimeAsync(10)
+  expect([draft.resolveForSend()?.title, draft.isLoading.value]).toEqual(['A', false])
+})
+
 it.each([
   ['without its link', 'plain', null],
   ['with the same one', `again ${a}`, { url: a, title: 'A', telegram: null }],

@@ -2,6 +2,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { chatApi } from '@/core/session/http'
 import type { LinkPreview } from '@/data/types'
+import { fieldsOf } from '@/data/wireFields'
 import { normalizeLinkPreview } from '@/data/wireMessage'
 
 const pauseMs = 600
@@ -44,9 +45,13 @@ export function useLinkPreviewDraft(text: () => string) {
         hold(null)
         askedUrl = ''
         dismissed.value = isLoading.value = false
-      } else if (url !== shownUrl) {
+        return
+      }
+      attemptedUrl.value = url
+      if (url !== askedUrl) askedUrl = '' // an answer for the address before is of no use
+      if (url === shownUrl) isLoading.value = false
+      else {
         dismissed.value = false
-        attemptedUrl.value = url
         timer = setTimeout(() => void ask(url), pauseMs)
       }
     },
@@ -59,7 +64,8 @@ export function useLinkPreviewDraft(text: () => string) {
     isLoading.value = true
     const answer = await chatApi.get('/v1/chat/link-preview', { params: { url } }).catch(() => null)
     if (askedUrl !== url) return
-    const found = normalizeLinkPreview(answer?.data)
+    // The address stays as it was written: by it the preview finds its part of a long text.
+    const found = normalizeLinkPreview({ ...fieldsOf(answer?.data), url })
     if (found?.title || found?.image) hold(found, url)
     else hold(null)
     isLoading.value = false
@@ -68,7 +74,8 @@ export function useLinkPreviewDraft(text: () => string) {
   /** Null: the message shall have none. Undefined: there is nothing to say about it. */
   function resolveForSend(): LinkPreview | null | undefined {
     if (dismissed.value) return null
-    return preview.value ?? (attemptedUrl.value ? onlyAddress(attemptedUrl.value) : undefined)
+    if (preview.value && shownUrl === attemptedUrl.value) return preview.value
+    return attemptedUrl.value ? onlyAddress(attemptedUrl.value) : undefined
   }
 
   return {

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
+import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation } from '@/data/types'
@@ -45,13 +46,19 @@ it.each<[string, string, string[]]>([
   ['group', 'mail@', []],
   ['group', '@b c', []],
   ['direct', '@', []],
+  ['community', '@', ['Big Ben', 'grace']], // by the names that they have there
 ])('suggests in a %s chat for "%s": %s', async (type, written, expected) => {
+  vi.spyOn(useCommunitiesStore(), 'members').mockReturnValue([
+    { user_id: 'anna', role_ids: [], nickname: 'Annie' },
+    { user_id: 'ben', role_ids: [], nickname: ' Big Ben' },
+    { user_id: 'grace', role_ids: [], nickname: '' },
+  ])
   const text = ref('')
   const mentions = effectScope().run(() =>
     useMentionAutocomplete({
       text: () => text.value,
       caret: () => text.value.length,
-      conversation: () => ({ id: 1, type }) as Conversation,
+      conversation: () => ({ id: 1, type, communityId: 'sky' }) as Conversation,
     }),
   )!
   text.value = written

@@ -1,5 +1,6 @@
 // People to mention while an "@" is being typed, and the places of their names in the text that is sent.
 import { computed, shallowRef, watch } from 'vue'
+import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
@@ -49,6 +50,9 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
   const enabled = computed(() => ['group', 'community'].includes(conversation()?.type ?? ''))
   const query = computed(() => (enabled.value ? queryAt(text(), caret()) : null))
 
+  const communities = useCommunitiesStore()
+  /** Where people may have names of their own */
+  const communityId = () => (conversation()?.type === 'community' && conversation()?.communityId) || null
   const memberIds = shallowRef<string[]>([])
   let loadedFor: number | null = null
   let picked: MentionCandidate[] = []
@@ -57,6 +61,14 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     if (loadedFor === conversationId) return
     loadedFor = conversationId
     const holds = holdSession()
+    const community = communityId()
+    if (community) {
+      if (!communities.members(community).length) await communities.loadMembers(community)
+      if (!holds()) return
+      const members = communities.members(community)
+      if (!members.length) loadedFor = null
+      return profiles.ensure(members.map((member) => member.user_id))
+    }
     try {
       const members = await fetchParticipants(conversationId)
       if (!holds() || loadedFor !== conversationId) return
@@ -71,11 +83,16 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     if (asked !== null && id !== undefined) void load(id)
   })
 
+  const people = computed((): { user_id: string; nickname?: string }[] => {
+    const community = communityId()
+    return community ? communities.members(community) : memberIds.value.map((user_id) => ({ user_id }))
+  })
   const candidates = computed(() =>
-    memberIds.value.flatMap((userId): MentionCandidate | [] => {
-      const name = userId === currentUser.value?.id ? null : profiles.nameFor(userId)
-      if (!name) return []
-      return { userId, label: name.replace(/^@/, ''), nickname: name.startsWith('@') ? name.slice(1) : null }
+    people.value.flatMap(({ user_id: userId, nickname }): MentionCandidate | [] => {
+      const name = profiles.nameFor(userId)
+      const label = (nickname?.trim() || name)?.replace(/^@/, '')
+      if (!label || userId === currentUser.value?.id) return []
+      return { userId, label, nickname: name?.startsWith('@') ? name.slice(1) : null }
     }),
   )
   const suggestions = computed(() => {

@@ -20,6 +20,9 @@ export function catchUp(viewerId: string, isConnected = true): void {
         .loadThread(open, viewerId, { forceSync: true })
         .then((isLoaded) => void (isLoaded && messages.markConversationRead(open)))
     void useCommentsStore().refresh(open)
+    usePinnedMessagesStore()
+      .ensure(open)
+      .catch(() => {}) // the chat does without them
   }
   void refreshChatList()
   void usePinnedMessagesStore().refreshLoaded()

@@ -1,9 +1,10 @@
 // What is pressed, left or answered while the phone is still turning its microphone or camera on or off.
-import { effectScope } from 'vue'
+import { createApp, effectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { isOnCall } from '@/core/onCall'
 import { endUserSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
+import ComposerRecorder from './ComposerRecorder.vue'
 import { useCircleRecorder } from './useCircleRecorder'
 import { useVoiceRecorder } from './useVoiceRecorder'
 
@@ -205,6 +206,20 @@ it.each(kinds)('%s: nobody records over a call', async (_, use) => {
   await chatWith(use).holds(1000)
   await later()
   expect([state.starts, isOff()]).toEqual([0, true])
+})
+
+it('gives the text field its place back when the chat is closed to its user meanwhile', async () => {
+  const isRecording = vi.fn()
+  const app = createApp(ComposerRecorder, { onRecording: isRecording, onSendVoice() {}, onSendCircle() {} })
+  const place = document.createElement('div')
+  app.mount(place)
+  place.querySelector('button')!.dispatchEvent(pointer('pointerdown'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isRecording).toHaveBeenLastCalledWith(true)
+  app.unmount()
+  expect(isRecording).toHaveBeenLastCalledWith(false)
+  await later()
+  expect(isOff()).toBe(true)
 })
 
 it.each([
