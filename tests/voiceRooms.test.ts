@@ -135,8 +135,24 @@ class Member extends Talker {
     await this.page.getByRole('button', { name: 'Back', exact: true }).click()
     await this.page.getByRole('button', { name: 'Return to voice channel “Live from the hill”' }).waitFor()
     await this.opens(name)
+    await this.types('A draft\nof\nmany\nlines')
+    await this.seesPastTheBar()
+    await this.types('')
     await this.presses('Call')
   }
+  /** The room's bar covers neither the last message nor what is being written. */
+  private readonly seesPastTheBar = () =>
+    expect
+      .poll(async () => {
+        const parts = [
+          this.page.locator('[data-message-id]').last(),
+          this.button('Leave voice channel'),
+          this.field(),
+        ]
+        const [message, bar, field] = await Promise.all(parts.map((part) => part.boundingBox()))
+        return message!.y + message!.height <= bar!.y && bar!.y + bar!.height <= field!.y
+      }, patiently)
+      .toBe(true)
   recording = () =>
     this.page.evaluate(
       () =>

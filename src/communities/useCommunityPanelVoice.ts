@@ -49,6 +49,8 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     () => sheetChannel.value !== null && sheetChannel.value.id === voice.activeChannelId,
   )
   let opener: Element | null = null
+  /** The way back into the room, once it is closed */
+  const barButton = shallowRef<HTMLElement | null>(null)
   function openSheet(channel: CommunityChannel | null): void {
     opener = document.activeElement
     sheetChannel.value = channel
@@ -58,7 +60,9 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     if (channel) return
     await nextTick()
     const isFree = !document.activeElement || document.activeElement === document.body
-    if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+    // The bar of the other pages, which leads here, is gone by now.
+    const target = opener?.isConnected && opener !== document.body ? opener : barButton.value
+    if (isFree && target instanceof HTMLElement) target.focus({ preventScroll: true })
     opener = null
   })
   // At once: the room of the next community may be asked for in the same moment.
@@ -168,6 +172,7 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
 
   return {
     sheetChannel,
+    barButton,
     isInside,
     people,
     openSheet,

@@ -47,7 +47,11 @@ export function useFocusTrap(
       const { activeElement, body } = document
       // What the element was closed for may have taken the focus meanwhile.
       const isFree = activeElement === body || element.contains(activeElement)
-      if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+      if (!isFree) return
+      if (opener instanceof HTMLElement && opener !== body && opener.isConnected)
+        opener.focus({ preventScroll: true })
+      // While it fades away, keys would still press its buttons.
+      else if (activeElement instanceof HTMLElement) activeElement.blur()
     }
   }
 }
