@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { t } from '@/core/i18n'
+import { currentToast } from '@/core/ui/toast'
 import { ChatApiError } from '@/data/chatTransport'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
@@ -67,7 +68,8 @@ it('pins at once between two people and asks where more would be disturbed', asy
   expect([pin.mock.calls.length, pinTarget.value]).toEqual([1, message])
   pin.mockRejectedValueOnce(new ChatApiError(403, 'forbidden', 'Forbidden'))
   await confirmPin({ notify: true })
-  expect(showNotice).toHaveBeenCalledExactlyOnceWith(t('messenger.conversation.pinned.forbidden'))
+  // Over the question, which stays
+  expect(currentToast.value?.text).toBe(t('messenger.conversation.pinned.forbidden'))
   expect(pinTarget.value).toEqual(message)
   await confirmPin({ notify: true })
   expect(pin.mock.lastCall).toEqual([conversationId, message!.id, true])

@@ -3,6 +3,7 @@ import { nextTick, onScopeDispose, ref, shallowRef } from 'vue'
 import { RequestError } from '@/core/errors'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
+import { toast } from '@/core/ui/toast'
 import { ChatApiError } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
 import { useConversationsStore } from '@/messages/conversationsStore'
@@ -42,7 +43,9 @@ export function usePinsAndJumps(
       return true
     } catch (error) {
       const reason = isForbidden(error) ? 'forbidden' : 'failed'
-      showNotice(t(`messenger.conversation.pinned.${reason}`))
+      // The list of pins and the question whether to pin cover the notices of the chat.
+      const tell = pinnedSheetOpen.value || pinTarget.value ? toast : showNotice
+      tell(t(`messenger.conversation.pinned.${reason}`))
       return false
     }
   }
