@@ -103,6 +103,13 @@ it('opens the room for the bar of other pages once its own community is on scree
   communityId.value = 'sky'
   await nextTick()
   expect([panel.sheetChannel.value, panel.isInside.value]).toEqual([roof, true])
+
+  const bar = document.createElement('button')
+  document.body.append(bar)
+  panel.barButton.value = bar
+  panel.closeSheet()
+  await vi.waitFor(() => expect(document.activeElement).toBe(bar))
+  bar.remove()
 })
 
 it('follows the channels on screen, and the one that the user is in', async () => {
