@@ -108,7 +108,9 @@ it('opens the room for the bar of other pages once its own community is on scree
   document.body.append(bar)
   panel.barButton.value = bar
   panel.closeSheet()
-  await vi.waitFor(() => expect(document.activeElement).toBe(bar))
+  await nextTick()
+  await nextTick()
+  expect(document.activeElement).toBe(bar)
   bar.remove()
 })
 
