@@ -11,6 +11,7 @@ import { nativeFileAddress } from '@/core/platform/files'
 import { listenTo } from '@/core/platform/listener'
 import { readRecordedVideo } from '@/core/platform/recordedVideo'
 import { holdSession } from '@/core/session/generation'
+import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
 import { formatPlaybackTime } from '@/messages/waveform'
 import { useCircleZoom } from './useCircleZoom'
 import { useHoldToRecord } from './useHoldToRecord'
@@ -116,6 +117,7 @@ export function useCircleRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function start(): Promise<void> {
+    voicePlaybackStore.pause() // or it would be heard in the recording
     const mine = (turn = Symbol())
     hideKeyboard()
     isOpen.value = true

@@ -5,6 +5,7 @@ import { triggerHaptic } from '@/core/haptics'
 import { isRefusedForCall, whenInterrupted } from '@/core/onCall'
 import { holdSession } from '@/core/session/generation'
 import { maxVoiceBytes } from '@/messages/messageRules'
+import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
 import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
 import { useHoldToRecord } from './useHoldToRecord'
 import { MicrophoneDenied, startVoiceCapture, type VoiceCapture, type VoiceRecording } from './voiceCapture'
@@ -60,6 +61,7 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   }
 
   async function start(): Promise<void> {
+    voicePlaybackStore.pause() // or it would be heard in the recording
     const mine = (turn = Symbol())
     try {
       const started = await startVoiceCapture(
