@@ -281,6 +281,7 @@ export const conversationRoutes = [
   }),
   signedIn('PATCH /v1/chat/conversations/:id/participants/:userId', (call) => {
     const { conversation, target, userId } = targetMember(call, right.roles)
+    if (userId === call.me.id) throw new Refusal(403, 'forbidden')
     const { role } = call.body
     if (role !== 'admin' && role !== 'member') throw new Refusal(400, 'invalid_role')
     target.role = role

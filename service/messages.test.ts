@@ -151,3 +151,30 @@ it('brings a chat that was deleted for oneself back with the next message, witho
   expect(await listed()).toBe(true)
   expect((await anna.send(`GET /v1/chat/conversations/${chat}/messages`)).body.data).toHaveLength(1)
 })
+
+it('lists what was recorded apart from videos, and a sound that was sent as a file with the files', async () => {
+  const { anna, chat, write } = await meet('shared')
+  const shared = async (kind: string) =>
+    (await anna.send(`GET /v1/chat/conversations/${chat}/shared?kind=${kind}`)).body.data.map(({ id }) => id)
+  const sent = async (type: string, mimeType: string) => {
+    const form = new FormData()
+    form.append('file', new Blob(['…'], { type: mimeType }), 'sent')
+    const { media_id, media_type } = (await anna.send('POST /v1/media/upload', form)).body
+    return (await write(anna, '', { type, attachments: [{ media_id, type: media_type }] })).body.id
+  }
+  const circle = await sent('video_circle', 'video/webm')
+  const sound = await sent('file', 'audio/mpeg')
+  expect(await shared('voice')).toContain(circle)
+  expect(await shared('video')).not.toContain(circle)
+  expect(await shared('voice')).not.toContain(sound)
+  expect(await shared('file')).toContain(sound)
+})
+
+it('lets nobody make themselves an admin', async () => {
+  const { anna, ben } = await meet('roles')
+  const group = { type: 'group', name: 'Tea', participant_ids: [ben.id] }
+  const { id } = (await anna.send('POST /v1/chat/conversations', group)).body
+  const own = `PATCH /v1/chat/conversations/${id}/participants/${ben.id}`
+  expect((await ben.send(own, { role: 'admin' })).status).toBe(403)
+  expect((await anna.send(own, { role: 'admin' })).status).toBeLessThan(300)
+})

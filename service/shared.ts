@@ -8,17 +8,21 @@ import { findMessage, type Message } from './world'
 
 const links = /https?:\/\/[^\s<>"']+/g
 
+const isRecording = ({ type }: Message) => type === 'voice' || type === 'video_circle'
+
 const holds =
-  (kind: string) =>
-  ({ attachments, type }: Message) =>
-    type !== 'sticker' && attachments?.some((attachment) => attachment.type === kind) === true
+  (...kinds: string[]) =>
+  (message: Message) =>
+    message.type !== 'sticker' &&
+    !isRecording(message) &&
+    message.attachments?.some(({ type }) => kinds.includes(type)) === true
 
 /** Which messages the tabs of shared media show. */
 const shared: Record<string, (message: Message) => boolean> = {
   photo: holds('image'),
   video: holds('video'),
-  voice: ({ type }) => type === 'voice',
-  file: holds('file'),
+  voice: isRecording,
+  file: holds('file', 'audio'),
   link: ({ body, type }) => type === 'text' && body.search(links) >= 0,
 }
 
