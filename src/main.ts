@@ -1,4 +1,4 @@
-import './core/logCapture' // before the others, which already write to the log while they load
+import './core/log/logCapture' // before the others, which already write to the log while they load
 import './core/ui/tokens.css'
 import './core/ui/base.css'
 import { createPinia } from 'pinia'
@@ -8,7 +8,7 @@ import { installHapticTestHooks } from './core/haptics'
 import { isPhone } from './core/platform/device'
 import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
-import { router } from './core/router'
+import { router } from './core/navigation/router'
 import { wire } from './wiring'
 
 async function bootstrapApp(): Promise<void> {

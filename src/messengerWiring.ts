@@ -7,7 +7,7 @@ import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
 import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
-import { keepUnsentBeyondPage } from './conversation/leavingPage'
+import { keepUnsentBeyondPage } from './conversation/composer/leavingPage'
 import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'

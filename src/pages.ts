@@ -2,7 +2,7 @@
 // a new visitor waits for.
 import AuthRouteShell from './auth/AuthRouteShell.vue'
 import LoginPage from './auth/LoginPage.vue'
-import type { Pages } from './core/routes'
+import type { Pages } from './core/navigation/routes'
 
 export const pages: Pages = {
   AuthRouteShell: async () => ({ default: AuthRouteShell }),

@@ -1,8 +1,8 @@
 // The last steps of every way in: from the tokens to the page that somebody wanted to see.
 import { onActivated, onBeforeUnmount, onDeactivated, shallowRef } from 'vue'
 import { useRoute, useRouter, type RouteLocationNormalized } from 'vue-router'
-import { safeRedirectPath } from '@/core/guard'
-import { withoutOverlaySteps } from '@/core/overlayBack'
+import { safeRedirectPath } from '@/core/navigation/guard'
+import { withoutOverlaySteps } from '@/core/navigation/overlayBack'
 import type { AuthTokens } from '@/core/session/authApi'
 import { clearAuthState } from '@/core/session/signOut'
 import { signInWith } from '@/core/session/useAuth'

@@ -1,7 +1,7 @@
 // What other apps share into this one, until its user has chosen who gets it.
 import { shallowRef } from 'vue'
 import type { Router } from 'vue-router'
-import type { SharedFile } from '@/conversation/composerStore'
+import type { SharedFile } from '@/conversation/composer/composerStore'
 import { isPhone } from '@/core/platform/device'
 import { listenTo } from '@/core/platform/listener'
 import { Share } from '@/core/platform/share'

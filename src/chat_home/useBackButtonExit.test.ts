@@ -1,6 +1,6 @@
 import { effectScope, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useHistoryBackClose } from '@/core/overlayBack'
+import { useHistoryBackClose } from '@/core/navigation/overlayBack'
 import { exitApp } from '@/core/platform/lifecycle'
 import { useBackButtonExit } from './useBackButtonExit'
 

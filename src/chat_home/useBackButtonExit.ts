@@ -1,9 +1,9 @@
 // The phone's Back button on the home screen: it closes what is open, goes back, and at the very beginning leaves the app
 // when it is pressed twice.
 import { onScopeDispose, readonly, ref, type Ref } from 'vue'
-import { useAndroidBackButton } from '@/core/androidBack'
-import { hideKeyboard, useKeyboardVisible } from '@/core/keyboard'
-import { hasOpenOverlays } from '@/core/overlayBack'
+import { useAndroidBackButton } from '@/core/navigation/androidBack'
+import { hideKeyboard, useKeyboardVisible } from '@/core/keyboard/keyboard'
+import { hasOpenOverlays } from '@/core/navigation/overlayBack'
 import { exitApp } from '@/core/platform/lifecycle'
 
 const hintMs = 2000

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useComposerStore } from '@/conversation/composerStore'
+import { useComposerStore } from '@/conversation/composer/composerStore'
 import { resetUserData } from '@/core/userDataReset'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { forwardMessages } from '@/messages/repository/messages'

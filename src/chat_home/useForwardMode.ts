@@ -1,6 +1,6 @@
 // Choosing in the chat list who gets the messages that were picked in a conversation.
 import { computed, watch } from 'vue'
-import { useComposerStore } from '@/conversation/composerStore'
+import { useComposerStore } from '@/conversation/composer/composerStore'
 import { forwardMessages } from '@/messages/repository/messages'
 import { useTargets } from './useTargets'
 

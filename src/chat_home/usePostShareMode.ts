@@ -1,6 +1,6 @@
 // Choosing in the chat list who gets a post.
 import { computed, watch } from 'vue'
-import { useComposerStore } from '@/conversation/composerStore'
+import { useComposerStore } from '@/conversation/composer/composerStore'
 import { currentUser } from '@/core/session/useAuth'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { pendingPostShare } from '@/messages/pendingPostShare'

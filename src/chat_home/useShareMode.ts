@@ -1,7 +1,7 @@
 // Choosing in the chat list who gets what another app has shared.
 import { computed, watch } from 'vue'
-import { readSharedFiles } from '@/conversation/attachments/sharedFiles'
-import { useComposerStore, type SharedFile } from '@/conversation/composerStore'
+import { readSharedFiles } from '@/conversation/composer/attachments/sharedFiles'
+import { useComposerStore, type SharedFile } from '@/conversation/composer/composerStore'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'

@@ -3,7 +3,7 @@ import { computed, nextTick, onScopeDispose, ref, shallowRef, watch, type Ref } 
 import CommunityVoiceFloatingOverlay from '@/calls/voice/CommunityVoiceFloatingOverlay.vue'
 import { useCommunityVoiceStore } from '@/calls/voice/communityVoiceStore'
 import type { VoicePerson } from '@/calls/voice/voicePerson'
-import { getInitials } from '@/core/avatar'
+import { getInitials } from '@/core/ui/avatar'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
 import { fillShell } from '@/core/shell/shellParts'

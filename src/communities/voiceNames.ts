@@ -1,5 +1,5 @@
 // What people are called in the voice channels of a community.
-import { initialsOf } from '@/core/avatar'
+import { initialsOf } from '@/core/ui/avatar'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { useCommunitiesStore } from './communitiesStore'
 

@@ -1,5 +1,5 @@
 // What the auth service knows of the viewer's contacts: the book, requests, blocking and invite codes.
-import type { ContactCard } from '@/core/contactCard'
+import type { ContactCard } from '@/core/texts/contactCard'
 import { RequestError } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
 import { pathSegment } from '@/data/pathSegment'

@@ -1,6 +1,6 @@
 // The people on the contacts page: the contact book, whom the phone's address book knows, and whoever is searched for.
 import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch } from 'vue'
-import { contactMatchesQuery } from '@/core/contactCard'
+import { contactMatchesQuery } from '@/core/texts/contactCard'
 import { classifyApiError, userMessageForError } from '@/core/errors'
 import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'

@@ -5,7 +5,7 @@ import * as push from '@/core/push'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
-import { useComposerStore } from './composerStore'
+import { useComposerStore } from './composer/composerStore'
 import { useConversationOpening } from './useConversationOpening'
 
 /** What the service and the panel were asked for */

@@ -4,7 +4,7 @@ import { messengerRealtime } from '@/data/realtime/client'
 import { useTypingStore } from '@/data/stores/typing'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
-import { useComposerStore } from './composerStore'
+import { useComposerStore } from './composer/composerStore'
 
 interface Opened {
   refreshPeer: () => Promise<void>

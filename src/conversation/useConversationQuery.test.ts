@@ -4,7 +4,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { tempMessageIdBase } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { replyReference } from '@/messages/store/localCopy'
-import { useComposerStore } from './composerStore'
+import { useComposerStore } from './composer/composerStore'
 import { conversationId, openPanel, showMessages } from './testPanel'
 import { useConversationQuery } from './useConversationQuery'
 

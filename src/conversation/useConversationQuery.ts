@@ -7,7 +7,7 @@ import { currentUser } from '@/core/session/useAuth'
 import type { Message } from '@/data/types'
 import { compareMessages } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
-import { useComposerStore } from './composerStore'
+import { useComposerStore } from './composer/composerStore'
 
 /** Polls stand among the messages by their time; those older than the loaded messages wait for them. */
 function withPolls(messages: Message[], polls: Message[]): Message[] {

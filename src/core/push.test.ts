@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { provideMessenger } from './messenger'
-import { router } from './router'
-import { providePages, type Pages } from './routes'
+import { router } from './navigation/router'
+import { providePages, type Pages } from './navigation/routes'
 import { fakeService } from './session/fakeService'
 import { setStoredProfileCompleted } from './session/tokenStore'
 

@@ -12,7 +12,7 @@ import {
   setAppInForeground,
   takePendingConversation,
 } from './platform/push'
-import { router } from './router'
+import { router } from './navigation/router'
 import { authHttp } from './session/http'
 
 let token: string | null = null

@@ -1,7 +1,7 @@
 // The small parts of the settings that a phone or a tap puts to the test.
 import { createApp, h, nextTick, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
-import { useLogCapture } from '@/core/logCapture'
+import { useLogCapture } from '@/core/log/logCapture'
 import * as device from '@/core/platform/device'
 import * as lifecycle from '@/core/platform/lifecycle'
 import SettingsFooter from './SettingsFooter.vue'

@@ -2,7 +2,7 @@
 import { useMessenger } from '@/core/messenger'
 import { isNetworkOnline } from '@/core/platform/network'
 import { clearAllNativeNotifications, registerPushTokenForSession } from '@/core/push'
-import { redirectIfProfileIncomplete } from '@/core/router'
+import { redirectIfProfileIncomplete } from '@/core/navigation/router'
 import { beginUserSession, getSessionUserId, holdSession, isStaleGeneration } from './generation'
 import { getStoredUserId, onUserChangedInOtherTab } from './tokenStore'
 import { currentUser, fetchCurrentUser, isAuthenticated } from './useAuth'

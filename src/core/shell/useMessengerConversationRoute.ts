@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute, useRouter, type RouteLocationRaw, type Router } from 'vue-router'
 import { waitAtMost } from '@/core/async'
-import { overlayStepsTaken } from '@/core/overlayBack'
+import { overlayStepsTaken } from '@/core/navigation/overlayBack'
 import { shellParts } from './shellParts'
 
 const longestStepMs = 300

@@ -1,6 +1,6 @@
 // The one viewer of pictures and videos. Any screen opens it here; MediaViewerModal, which the screen also holds, shows it.
 import { effectScope, readonly, ref, shallowReadonly, shallowRef } from 'vue'
-import { useHistoryBackClose } from '@/core/overlayBack'
+import { useHistoryBackClose } from '@/core/navigation/overlayBack'
 import type { GalleryItem } from '../mediaSources'
 
 /** A picture that belongs to no message has only its key and its media id. */

@@ -1,6 +1,6 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { readablePhone } from '@/core/phoneFormat'
+import { readablePhone } from '@/core/texts/phoneFormat'
 import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeService'
 import { usePhoneBinding } from './usePhoneBinding'
 

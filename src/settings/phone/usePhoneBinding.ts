@@ -3,7 +3,7 @@
 import { onScopeDispose, ref } from 'vue'
 import type { TextKey } from '@/catalogue/shape'
 import { RequestError } from '@/core/errors'
-import { usePhoneFormatter } from '@/core/phoneFormat'
+import { usePhoneFormatter } from '@/core/texts/phoneFormat'
 import { authApi } from '@/core/session/authApi'
 import { acceptOwnChanges } from '@/core/session/useAuth'
 

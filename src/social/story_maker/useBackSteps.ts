@@ -1,5 +1,5 @@
 import { computed, nextTick, ref, type Ref } from 'vue'
-import { useHistoryBackClose } from '@/core/overlayBack'
+import { useHistoryBackClose } from '@/core/navigation/overlayBack'
 
 /** Hands Back to `take` again and again while `isActive` is true: unlike what Back closes, this may stay. */
 export function useBackSteps(isActive: Readonly<Ref<boolean>>, take: () => void): void {

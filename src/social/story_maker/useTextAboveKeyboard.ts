@@ -1,6 +1,6 @@
 // Lifts the stage while a text on it is written, so that the text can be seen above the keyboard and the tools.
 import { ref, watch, type Ref } from 'vue'
-import { useKeyboardInset } from '@/core/keyboard'
+import { useKeyboardInset } from '@/core/keyboard/keyboard'
 import { fitStage } from './stage'
 import type { StoryText } from './storyEdits'
 

@@ -1,0 +1,38 @@
+import { createRouter, createWebHistory, START_LOCATION } from 'vue-router'
+import { probeServiceHealth } from '../connectivity'
+import { installAuthGuard, loginRedirectQuery } from './guard'
+import { loadTexts } from '../i18n'
+import { keepOverlayStepsFrom } from './overlayBack'
+import { routes } from './routes'
+import { getAuthProfileCompletionState } from '../session/useAuth'
+
+export const router = createRouter({ history: createWebHistory(), routes })
+keepOverlayStepsFrom(router)
+installAuthGuard(router)
+// Behind the sign-in page, so that the next page opens at once. If it fails, that page asks again.
+// Not before it is painted: that would hold it up.
+const loadTextsAhead = () => void loadTexts().catch(() => undefined)
+router.afterEach(() => requestAnimationFrame(() => setTimeout(loadTextsAhead)))
+
+// A new version of the client takes the old one's pages off the server. Loading the wanted page as a whole brings it. While
+// the service cannot be reached, that would only lose the page that is open.
+router.onError(async (_error, to) => {
+  const isOpen = router.currentRoute.value !== START_LOCATION // or a page that is missing for good would load for ever
+  if (isOpen && (await probeServiceHealth()) === 'up') location.assign(location.origin + to.fullPath)
+})
+
+/** The end of a sign-out. `force` also leaves pages that anybody may see. */
+export async function leaveForLogin(force: boolean): Promise<void> {
+  await router.isReady() // at launch the page that needs a user may still be on its way
+  const { meta, path } = router.currentRoute.value
+  if ((force || meta.requiresAuth) && path !== '/login') await router.replace('/login')
+}
+
+/** Takes a user whose profile turned out unfinished to the page that finishes it. */
+export async function redirectIfProfileIncomplete(): Promise<void> {
+  await router.isReady()
+  const { meta, path, fullPath } = router.currentRoute.value
+  if (path === '/setup/profile' || meta.guestOnly) return
+  if ((await getAuthProfileCompletionState()) !== 'incomplete') return
+  await router.replace({ path: '/setup/profile', query: loginRedirectQuery(fullPath) })
+}

@@ -1,0 +1,57 @@
+// Moments as people read them: when somebody was last there, and the short date at the end of a row.
+import type { t } from '../i18n'
+
+/** Making a formatter costs far more than using one, and a chat list asks for a date in every row. */
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** Many browsers have no Belarusian dates, and would write "M12 21": they get Russian ones, as missing texts are Russian. */
+const fallback = 'ru'
+const deviceLocale = new Intl.DateTimeFormat().resolvedOptions().locale
+
+/** The time of day, or the day and month. Without a locale as the device writes them. */
+export function formatMoment(moment: Date, locale: string | undefined, form: 'clock' | 'day'): string {
+  const key = `${form} ${locale}`
+  let formatter = formatters.get(key)
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat(
+      [locale ?? deviceLocale, fallback],
+      form === 'clock' ? { hour: '2-digit', minute: '2-digit' } : { day: 'numeric', month: 'short' },
+    )
+    formatters.set(key, formatter)
+  }
+  return formatter.format(moment)
+}
+
+const localMidnight = (moment: Date): number =>
+  new Date(moment.getFullYear(), moment.getMonth(), moment.getDate()).getTime()
+
+/** Calendar days between a moment and today; a day of 23 or 25 hours, when clocks change, is still one day. */
+export const daysSince = (moment: Date): number =>
+  Math.round((localMidnight(new Date()) - localMidnight(moment)) / 86_400_000)
+
+export function parseMoment(moment: string | null | undefined): Date | null {
+  const date = new Date(moment?.trim() || NaN)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+/** How long ago somebody was there ("5 minutes ago", "yesterday at 14:30"), or nothing when that is not known. */
+export function formatLastSeen(moment: string | null | undefined, lookup: typeof t, locale: string): string {
+  const seen = parseMoment(moment)
+  if (!seen) return ''
+  const minutes = Math.floor((Date.now() - seen.getTime()) / 60_000)
+  if (minutes < 1) return lookup('messenger.conversation.status.justNow')
+  if (minutes < 60) return lookup('messenger.conversation.status.minutesAgo', { count: minutes })
+  const days = daysSince(seen)
+  if (days === 0)
+    return lookup('messenger.conversation.status.todayAt', { time: formatMoment(seen, locale, 'clock') })
+  if (days === 1)
+    return lookup('messenger.conversation.status.yesterdayAt', { time: formatMoment(seen, locale, 'clock') })
+  if (days < 7) return lookup('messenger.conversation.status.daysAgo', { count: days })
+  return formatMoment(seen, locale, 'day')
+}
+
+/** The time of a moment of today, else its day: what stands at the end of a chat's row. */
+export function formatShortDate(moment: string | null | undefined, locale = 'ru-RU'): string {
+  const date = parseMoment(moment)
+  return date ? formatMoment(date, locale, daysSince(date) === 0 ? 'clock' : 'day') : ''
+}
