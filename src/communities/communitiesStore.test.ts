@@ -126,3 +126,18 @@ it('holds a community once, whether the list or somebody who needs it brings it 
   answer(community('c'))
   expect([await needed, store.communities.length]).toEqual([community('c'), 1])
 })
+
+it('keeps a change when an older answer comes after it', async () => {
+  const people = ['anna', 'ben'].map((user_id) => ({ user_id, role_ids: [] }))
+  service.fetchCommunityMembers.mockResolvedValueOnce(people)
+  const store = useCommunitiesStore()
+  await store.loadMembers('c')
+  let answer = (_list: typeof people) => {}
+  service.fetchCommunityMembers.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const loading = store.loadMembers('c')
+  await store.kickMember('c', 'ben')
+  service.fetchCommunityMembers.mockResolvedValue(people.slice(0, 1))
+  answer(people)
+  await loading
+  expect(store.members('c').map(({ user_id }) => user_id)).toEqual(['anna'])
+})

@@ -1,6 +1,7 @@
 // All that is known of communities: from the cache at once, then from their service.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import { createLoader } from '@/core/async'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
@@ -61,29 +62,30 @@ export const useCommunitiesStore = defineStore('communities', () => {
     void writeCachedCommunities(next)
   }
 
-  /** Never fails. */
-  async function load(force = false): Promise<void> {
-    if (isLoading.value || (loaded.value && !force)) return
-    const holds = holdSession()
+  const communityList = createLoader(async (isCurrent) => {
     isLoading.value = true
     error.value = null
     try {
       const cached = await readCachedCommunities()
-      if (!holds()) return
+      if (!isCurrent()) return
       if (cached.length && !communities.value.length) {
         communities.value = cached
         loaded.value = true
       }
       if (!(await isNetworkOnline())) return
       const listed = await api.fetchCommunities()
-      if (!holds()) return
+      if (!isCurrent()) return
       keep(listed)
       loaded.value = true
     } catch (failure) {
-      if (holds() && !communities.value.length) error.value = messageOf(failure, 'load_failed')
+      if (isCurrent() && !communities.value.length) error.value = messageOf(failure, 'load_failed')
     } finally {
-      if (holds()) isLoading.value = false
+      if (isCurrent()) isLoading.value = false
     }
+  })
+  function changeList(next: Community[]): void {
+    communityList.outdate()
+    keep(next)
   }
 
   /** The community, asked for when it is not known yet; nothing when it can't be had. */
@@ -106,27 +108,25 @@ export const useCommunitiesStore = defineStore('communities', () => {
     sections.set(communityId, buildChannelSections(lists))
   }
 
-  /** Never fails. */
-  async function loadChannels(communityId: string): Promise<void> {
-    const holds = holdSession()
+  const channelLists = createLoader(async (isCurrent, communityId: string) => {
     loadingChannelsFor.value = communityId
     try {
       if (!sections.has(communityId)) {
         const cached = await readCachedChannels(communityId)
-        if (!holds()) return
+        if (!isCurrent()) return
         if (cached) show(communityId, cached)
       }
       if (!(await isNetworkOnline())) return
       const lists = await api.fetchCommunityChannels(communityId)
-      if (!holds()) return
+      if (!isCurrent()) return
       show(communityId, lists)
       void writeCachedChannels(communityId, lists)
     } catch (failure) {
-      if (holds() && !sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
+      if (isCurrent() && !sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
     } finally {
-      if (holds() && loadingChannelsFor.value === communityId) loadingChannelsFor.value = null
+      if (isCurrent() && loadingChannelsFor.value === communityId) loadingChannelsFor.value = null
     }
-  }
+  })
 
   /** So that a community opens with its channels, and the chat list can name them. Never fails. */
   async function prepareChannels(): Promise<void> {
@@ -135,46 +135,44 @@ export const useCommunitiesStore = defineStore('communities', () => {
       if (sections.has(id)) continue
       const cached = await readCachedChannels(id)
       if (!holds()) return
-      if (!cached) await loadChannels(id)
+      if (!cached) await channelLists.load(id)
       else if (!sections.has(id)) show(id, cached)
     }
   }
 
-  /** Never fails; `membersError` tells. */
-  async function loadMembers(communityId: string): Promise<void> {
-    const holds = holdSession()
+  const memberLists = createLoader(async (isCurrent, communityId: string) => {
     loadingMembersFor.value = communityId
     try {
-      const list = await api.fetchCommunityMembers(communityId)
-      if (!holds()) return
-      members.set(communityId, list)
+      const listed = await api.fetchCommunityMembers(communityId)
+      if (!isCurrent()) return
+      members.set(communityId, listed)
       membersFailed.delete(communityId)
     } catch {
-      if (holds()) membersFailed.add(communityId)
+      if (isCurrent()) membersFailed.add(communityId)
     } finally {
-      if (holds() && loadingMembersFor.value === communityId) loadingMembersFor.value = null
+      if (isCurrent() && loadingMembersFor.value === communityId) loadingMembersFor.value = null
     }
-  }
+  })
 
-  /** Never fails. */
-  async function loadRoles(communityId: string): Promise<void> {
-    const holds = holdSession()
-    const list = await api.fetchCommunityRoles(communityId).catch(() => null)
-    if (list && holds()) roles.set(communityId, list)
-  }
+  const roleLists = createLoader(async (isCurrent, communityId: string) => {
+    const listed = await api.fetchCommunityRoles(communityId).catch(() => null)
+    if (listed && isCurrent()) roles.set(communityId, listed)
+  })
 
   const changeMembers = (communityId: string, change: (list: CommunityMember[]) => CommunityMember[]) => {
+    memberLists.outdate(communityId)
     const held = members.get(communityId)
     if (held) members.set(communityId, change(held))
   }
 
-  const forget = (communityId: string): void => keep(communities.value.filter(({ id }) => id !== communityId))
+  const forget = (communityId: string): void =>
+    changeList(communities.value.filter(({ id }) => id !== communityId))
 
   // Each of these fails as its request does, and changes nothing then.
 
   async function createChannel(communityId: string, draft: CommunityChannelDraft): Promise<CommunityChannel> {
     const channel = await api.createCommunityChannel(communityId, draft)
-    await loadChannels(communityId)
+    await channelLists.load(communityId)
     return channel
   }
 
@@ -183,7 +181,8 @@ export const useCommunitiesStore = defineStore('communities', () => {
     const discussionId = channels.get(channelId)?.discussion_channel_id
     channels.delete(channelId)
     if (discussionId) channels.delete(discussionId)
-    await loadChannels(communityId)
+    channelLists.outdate(communityId)
+    await channelLists.load(communityId)
   }
 
   async function updateCommunity(communityId: string, patch: api.CommunityPatch): Promise<void> {
@@ -193,7 +192,7 @@ export const useCommunitiesStore = defineStore('communities', () => {
     // The picture has an address only in the service's own record.
     const saved = await api.fetchCommunity(communityId).catch(() => ({ name, description }))
     if (!saved || !holds()) return
-    keep(communities.value.map((one) => (one.id === communityId ? { ...one, ...saved } : one)))
+    changeList(communities.value.map((one) => (one.id === communityId ? { ...one, ...saved } : one)))
   }
 
   async function setMemberRoles(communityId: string, userId: string, roleIds: string[]): Promise<void> {
@@ -215,15 +214,15 @@ export const useCommunitiesStore = defineStore('communities', () => {
 
   async function addMember(communityId: string, userId: string): Promise<void> {
     await api.addCommunityMember(communityId, userId)
-    void loadMembers(communityId)
+    void memberLists.load(communityId)
   }
 
   async function joinByInviteCode(code: string): Promise<Community> {
     const holds = holdSession()
     const joined = await api.joinCommunityByInvite(code)
     if (!holds()) return joined
-    if (!byId(joined.id)) keep([...communities.value, joined])
-    void load(true)
+    if (!byId(joined.id)) changeList([...communities.value, joined])
+    void communityList.load()
     return joined
   }
 
@@ -265,13 +264,19 @@ export const useCommunitiesStore = defineStore('communities', () => {
     /** Known over restarts; empty when it never was. */
     channelName: (id: string | null | undefined): string => channelNames.get(id ?? '') ?? '',
 
-    load,
+    // The loads never fail.
+
+    /** Once, unless `force` asks for it again. */
+    load: async (force = false): Promise<void> => {
+      if (force || !(isLoading.value || loaded.value)) await communityList.load()
+    },
     ensureCommunity,
-    loadChannels,
+    loadChannels: channelLists.load,
     prepareChannels,
-    loadMembers,
-    loadMemberCount: loadMembers,
-    loadRoles,
+    /** `membersError` tells whether they could not be had. */
+    loadMembers: memberLists.load,
+    loadMemberCount: memberLists.load,
+    loadRoles: roleLists.load,
     createChannel,
     deleteChannel,
     updateCommunity,

@@ -1,3 +1,5 @@
+import { holdSession } from './session/generation'
+
 /** Calls with the same key that come while one is under way share its answer. */
 export function shareRunning<Key, Result>(
   work: (key: Key) => Promise<Result>,
@@ -7,6 +9,56 @@ export function shareRunning<Key, Result>(
     const run = running.get(key) ?? work(key).finally(() => running.delete(key))
     running.set(key, run)
     return run
+  }
+}
+
+interface Loading {
+  holds: () => boolean
+  isOutdated: boolean
+  isWantedAgain: boolean
+  done: Promise<void>
+}
+
+/**
+ * For what is loaded more than once while it changes. Asked for during a load, it is loaded once more after it. The work
+ * asks `isCurrent` after each `await`, before it writes anything: that is false once another user is here, or once a
+ * change was written here that the answer may not know of (`outdate`); then, too, it is loaded once more.
+ */
+export function createLoader<Key = void>(work: (isCurrent: () => boolean, key: Key) => Promise<void>) {
+  const running = new Map<Key, Loading>()
+
+  async function repeat(key: Key, loading: Loading): Promise<void> {
+    let last: Promise<void>
+    do {
+      loading.isOutdated = loading.isWantedAgain = false
+      last = work(() => loading.holds() && !loading.isOutdated, key)
+      await last.catch(() => {})
+    } while (loading.holds() && (loading.isOutdated || loading.isWantedAgain))
+    if (running.get(key) === loading) running.delete(key)
+    return last
+  }
+
+  return {
+    /** Settles as the last load does, which began after this call. */
+    load(key: Key): Promise<void> {
+      const before = running.get(key)
+      if (before?.holds()) {
+        before.isWantedAgain = true
+        return before.done
+      }
+      const loading = {
+        holds: holdSession(),
+        isOutdated: false,
+        isWantedAgain: false,
+        done: Promise.resolve(),
+      }
+      running.set(key, loading)
+      return (loading.done = repeat(key, loading))
+    },
+    outdate(key: Key): void {
+      const loading = running.get(key)
+      if (loading) loading.isOutdated = true
+    },
   }
 }
 
