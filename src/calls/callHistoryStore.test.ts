@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
+import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { useCallHistoryStore } from './callHistoryStore'
 
@@ -11,7 +12,7 @@ vi.mock('@/data/chatTransport', () => ({
 it('loads once for each user, again when asked to, and keeps what it has when that fails', async () => {
   setActivePinia(createPinia())
   const history = useCallHistoryStore()
-  const first = Promise.all([history.load(), history.load(true)])
+  const first = Promise.all([history.load(), history.load()])
   expect(answers.length).toBe(1)
   answers[0]!.resolve({ data: [{ call_id: 'a' }] })
   await first
@@ -24,6 +25,7 @@ it('loads once for each user, again when asked to, and keeps what it has when th
   expect([history.error, history.loading, history.items.length]).toEqual([true, false, 1])
 
   const late = history.load(true)
+  endUserSession()
   await resetUserData()
   const next = history.load()
   answers[2]!.resolve({ data: [{ call_id: 'of the user before' }] })

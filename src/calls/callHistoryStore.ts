@@ -1,6 +1,7 @@
 // The user's past calls.
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
+import { createLoader } from '@/core/async'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
 import { fieldsOf, finite, listOf } from '@/data/wireFields'
@@ -37,41 +38,35 @@ export const useCallHistoryStore = defineStore('calls.callHistory', () => {
   const loading = ref(false)
   const error = ref(false)
   const loaded = ref(false)
-  let running: Promise<void> | null = null
 
-  /** Once is enough, unless `force` asks for the news. Calls that come while it loads share the answer. */
-  async function load(force = false): Promise<void> {
-    if (running) return running
-    if (loaded.value && !force) return
+  const list = createLoader(async (isCurrent) => {
     loading.value = true
     error.value = false
-    const mine: Promise<void> = fetchCallHistory({ limit: 100 }).then(
-      (answer) => {
-        if (running !== mine) return // another user is here
-        items.value = answer.items
-        loaded.value = true
-        rest()
-      },
-      () => {
-        if (running !== mine) return
-        error.value = true
-        rest()
-      },
-    )
-    running = mine
-    return mine
-  }
-
-  function rest(): void {
-    running = null
-    loading.value = false
-  }
-
-  onUserDataReset(() => {
-    rest()
-    items.value = []
-    error.value = loaded.value = false
+    try {
+      const answer = await fetchCallHistory({ limit: 100 })
+      if (!isCurrent()) return
+      items.value = answer.items
+      loaded.value = true
+    } catch {
+      if (isCurrent()) error.value = true
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
   })
 
-  return { items, loading, error, loaded, load }
+  onUserDataReset(() => {
+    items.value = []
+    error.value = loaded.value = loading.value = false
+  })
+
+  return {
+    items,
+    loading,
+    error,
+    loaded,
+    /** Once is enough, unless `force` asks for the news. */
+    load: async (force = false): Promise<void> => {
+      if (force || !(loading.value || loaded.value)) await list.load()
+    },
+  }
 })

@@ -49,9 +49,10 @@ it('does not undo a change by a list that was asked for before it', async () => 
   request.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   const loading = mutes.load()
   await mutes.setConversationMuted(1, true)
+  request.mockRejectedValueOnce(new Error('offline'))
   answer(list(2))
   await loading
-  expect(muted(1, 2)).toEqual([1, 2])
+  expect(muted(1, 2)).toEqual([1])
 })
 
 it('does not undo a change by a list that comes while it is on its way', async () => {

@@ -2,6 +2,7 @@
 // without a network.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
+import { createLoader } from '@/core/async'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -37,40 +38,35 @@ async function fetchNotificationMutes(): Promise<Mute[]> {
 
 export const useNotificationMutesStore = defineStore('notificationMutes', () => {
   const mutes = shallowReactive(new Set(readCopy()))
-  /** Changed here since the list was asked for, which may not know of it. */
-  const changed = new Set<Mute>()
   const changing = ref<Mute | null>(null)
   const loaded = ref(false)
   const isLoading = ref(false)
   /** The conversations that carry the messages of channels, as far as they were looked up */
   const conversationOfChannel = shallowReactive(new Map<string, number>())
 
-  function mark(mute: Mute, isMuted: boolean): void {
-    changed.add(mute)
-    if (isMuted) mutes.add(mute)
-    else mutes.delete(mute)
-  }
-
-  const keepCopy = (): void => writeLocal(storageKey, JSON.stringify([...mutes]))
-
-  /** Once, unless `force` asks for it again. Never fails. */
-  async function load(force = false): Promise<void> {
-    if (isLoading.value || (loaded.value && !force)) return
-    const holds = holdSession()
-    changed.clear()
+  const list = createLoader(async (isCurrent) => {
     isLoading.value = true
     try {
       const listed = new Set(await fetchNotificationMutes())
-      if (!holds()) return
-      for (const mute of new Set([...mutes, ...listed])) if (!changed.has(mute)) mark(mute, listed.has(mute))
+      if (!isCurrent()) return
+      for (const mute of mutes) if (!listed.has(mute)) mutes.delete(mute)
+      for (const mute of listed) mutes.add(mute)
       keepCopy()
       loaded.value = true
     } catch {
       // what was known stays
     } finally {
-      if (holds()) isLoading.value = false
+      if (isCurrent()) isLoading.value = false
     }
+  })
+
+  function mark(mute: Mute, isMuted: boolean): void {
+    list.outdate()
+    if (isMuted) mutes.add(mute)
+    else mutes.delete(mute)
   }
+
+  const keepCopy = (): void => writeLocal(storageKey, JSON.stringify([...mutes]))
 
   /** Shown at once, taken back when the service refuses. One at a time: answers false while another one is under way. */
   async function set(mute: Mute, path: string, isMuted: boolean): Promise<boolean> {
@@ -105,7 +101,10 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
   const channelKey = (communityId: string, channelId: string) => `${communityId}:${channelId}`
 
   return {
-    load,
+    /** Once, unless `force` asks for it again. Never fails. */
+    load: async (force = false): Promise<void> => {
+      if (force || !(isLoading.value || loaded.value)) await list.load()
+    },
     isBusy: computed(() => changing.value !== null),
     isConversationMuted: (id: number): boolean => mutes.has(conversationMute(id)),
     isCommunityMuted: (id: string): boolean => mutes.has(communityMute(id)),

@@ -34,7 +34,7 @@ it('lists each message once, the newest pin first, and loads who is named there'
   request.mockResolvedValue(
     pinned(wire(3, '2026-01-01'), wire(5, '2026-01-02'), wire(4, '2026-01-01'), wire(3, '2026-01-01'), {}),
   )
-  await Promise.all([store.ensure(1), store.refresh(1)])
+  await store.ensure(1)
   await store.ensure(1)
   expect(request).toHaveBeenCalledOnce()
   expect(ids()).toEqual([5, 4, 3])

@@ -1,7 +1,7 @@
 // The pinned messages of each chat, newest pin first.
 import { defineStore } from 'pinia'
 import { shallowReactive, toRaw } from 'vue'
-import { shareRunning } from '@/core/async'
+import { createLoader } from '@/core/async'
 import type { t } from '@/core/i18n'
 import { onUserDataReset } from '@/core/userDataReset'
 import { messageTypePreviewText } from '@/data/messageDisplay'
@@ -23,28 +23,15 @@ const sorted = (items: PinnedMessageItem[]): PinnedMessageItem[] =>
 
 export const usePinnedMessagesStore = defineStore('messenger.pinnedMessages', () => {
   const lists = shallowReactive(new Map<number, PinnedList>())
-  /** Chats whose pins changed since they were last asked for */
-  const outdated = new Set<number>()
-
-  async function load(conversationId: number): Promise<void> {
-    let answer: PinnedList
-    do {
-      outdated.delete(conversationId)
-      answer = await fetchPinnedMessages(conversationId)
-    } while (outdated.has(conversationId))
+  /** They fail when the service does not answer; what was loaded stays. */
+  const { load: refresh, outdate } = createLoader(async (isCurrent, conversationId: number) => {
+    const answer = await fetchPinnedMessages(conversationId)
+    if (!isCurrent()) return
     const items = sorted(answer.items)
     lists.set(conversationId, { items, canManage: answer.canManage })
     void usePeerProfilesStore().ensure(items.flatMap(({ senderId, pinnedBy }) => [senderId, pinnedBy]))
-  }
-  let loadOnce = shareRunning(load)
-
-  /** Fails when the service does not answer; what was loaded stays. */
-  const refresh = (conversationId: number): Promise<void> => loadOnce(conversationId)
-
-  function refreshAfterChange(conversationId: number): Promise<void> {
-    outdated.add(conversationId)
-    return refresh(conversationId).catch(() => {})
-  }
+  })
+  const refreshAfterChange = (conversationId: number) => refresh(conversationId).catch(() => {})
 
   const ensure = async (conversationId: number): Promise<void> => {
     if (!lists.has(conversationId)) await refresh(conversationId)
@@ -59,14 +46,14 @@ export const usePinnedMessagesStore = defineStore('messenger.pinnedMessages', ()
   }
 
   function onRemoteUnpinned(conversationId: number, messageId: number): void {
-    outdated.add(conversationId)
+    outdate(conversationId)
     const list = toRaw(lists).get(conversationId)
     if (list)
       lists.set(conversationId, { ...list, items: list.items.filter((item) => item.id !== messageId) })
   }
 
   function onHistoryCleared(conversationId: number): void {
-    outdated.add(conversationId)
+    outdate(conversationId)
     const list = toRaw(lists).get(conversationId)
     if (list) lists.set(conversationId, { ...list, items: none })
   }
@@ -93,10 +80,7 @@ export const usePinnedMessagesStore = defineStore('messenger.pinnedMessages', ()
     onRemoteUnpinned(conversationId, messageId)
   }
 
-  onUserDataReset(() => {
-    lists.clear()
-    loadOnce = shareRunning(load) // the next user does not wait for the answers to this one
-  })
+  onUserDataReset(() => lists.clear())
 
   return {
     listFor: (conversationId: number): PinnedMessageItem[] => lists.get(conversationId)?.items ?? none,

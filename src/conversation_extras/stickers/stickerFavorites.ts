@@ -1,5 +1,6 @@
 // The stickers that the user keeps at hand, on every device.
 import { computed, shallowRef } from 'vue'
+import { createLoader } from '@/core/async'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -51,22 +52,20 @@ const described = (error: unknown): string =>
       ? error.message
       : String(error)
 
-let reload: Promise<void> | null = null
-
+const favorites = createLoader(async (isCurrent) => {
+  try {
+    const answer = await fetchStickerFavorites()
+    if (isCurrent()) keep(answer)
+  } catch (error) {
+    if (isCurrent()) console.warn('[Stickers] не удалось загрузить избранное:', described(error))
+  }
+})
 /** Never fails. */
-export function refreshStickerFavorites(force = false): Promise<void> {
-  if (reload && !force) return reload
-  const holds = holdSession()
-  const mine = fetchStickerFavorites()
-    .then((favorites) => void (holds() && keep(favorites)))
-    .catch((error) => {
-      if (holds()) console.warn('[Stickers] не удалось загрузить избранное:', described(error))
-    })
-    .finally(() => {
-      if (reload === mine) reload = null
-    })
-  reload = mine
-  return mine
+export const refreshStickerFavorites = favorites.load
+
+function change(next: readonly StickerFavorite[]): void {
+  favorites.outdate()
+  keep(next)
 }
 
 /** Shown at once, and taken back when the service refuses. */
@@ -78,28 +77,25 @@ export async function toggleStickerFavorite(
   const holds = holdSession()
   const isHeld = isStickerFavorite(mediaId)
   if (!isHeld && stickerFavoritesFull()) {
-    await refreshStickerFavorites(true) // another device may have made room
+    await refreshStickerFavorites() // another device may have made room
     if (!holds()) return 'failed'
     if (stickerFavoritesFull()) return 'limit'
   }
   const before = list.value
-  keep(isHeld ? before.filter((one) => one.mediaId !== mediaId) : [...before, { ...favorite }])
+  change(isHeld ? before.filter((one) => one.mediaId !== mediaId) : [...before, { ...favorite }])
   try {
     const answer = await (isHeld ? removeStickerFavorite(mediaId) : addStickerFavorite(favorite))
-    if (holds()) keep(answer)
+    if (holds()) change(answer)
     return isHeld ? 'removed' : 'added'
   } catch (error) {
     if (!holds()) return 'failed'
-    keep(before)
-    const change = isHeld ? 'удаление' : 'добавление'
-    console.warn(`[Stickers] избранное: ${change} не прошло —`, described(error))
+    change(before)
+    const work = isHeld ? 'удаление' : 'добавление'
+    console.warn(`[Stickers] избранное: ${work} не прошло —`, described(error))
     if (!(error instanceof ChatApiError && error.status === 409)) return 'failed'
-    void refreshStickerFavorites(true)
+    void refreshStickerFavorites()
     return 'limit'
   }
 }
 
-onUserDataReset(() => {
-  reload = null
-  list.value = []
-})
+onUserDataReset(() => void (list.value = []))

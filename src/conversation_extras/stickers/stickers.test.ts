@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { held } from '@/core/session/fakeService'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError, chatRequest } from '@/data/chatTransport'
 import { fetchDiscoverStickerPacks, parseStickerPack } from './stickerApi'
@@ -88,6 +89,19 @@ it('shows the packs of last time without a network, and knows at once which ones
   await store.uninstall(1)
   expect(store.discover.map(({ installed }) => installed)).toEqual([false, true])
   expect(store.installingPackId).toBeNull()
+})
+
+it('keeps a pack that was added while an older list was on its way', async () => {
+  const store = useStickersStore()
+  const slow = held<unknown>()
+  answers['GET /packs'] = slow.promise
+  const loading = store.loadInstalled()
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  answers['GET /packs'] = [pack(1), pack(2)]
+  const adding = store.install(2)
+  slow.give([pack(1)])
+  await Promise.all([loading, adding])
+  expect(store.packs.map(({ id }) => id)).toEqual([1, 2])
 })
 
 it('finds the pack of a sticker, asking once', async () => {

@@ -2,6 +2,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { preloadStickers } from '@/bubbles/preloadStickers'
+import { createLoader } from '@/core/async'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
@@ -49,9 +50,7 @@ export const useStickersStore = defineStore('stickers', () => {
   const fail = (failure: unknown, code: string): void =>
     void (error.value = (failure instanceof Error && failure.message) || code)
 
-  async function loadInstalled(force = false): Promise<void> {
-    if (isLoadingInstalled.value || (installedLoaded.value && !force)) return
-    const holds = holdSession()
+  const installed = createLoader(async (isCurrent) => {
     isLoadingInstalled.value = true
     error.value = null
     try {
@@ -62,15 +61,24 @@ export const useStickersStore = defineStore('stickers', () => {
       }
       if (!(await isNetworkOnline())) return
       const fetched = await api.fetchStickerPacks()
-      if (!holds()) return
+      if (!isCurrent()) return
       packs.value = fetched
       installedLoaded.value = true
       writeLocal(storageKey, JSON.stringify(fetched))
     } catch (failure) {
-      if (holds() && !packs.value.length) fail(failure, 'load_failed')
+      if (isCurrent() && !packs.value.length) fail(failure, 'load_failed')
     } finally {
-      if (holds()) isLoadingInstalled.value = false
+      if (isCurrent()) isLoadingInstalled.value = false
     }
+  })
+  function changeInstalled(next: StickerPack[]): void {
+    installed.outdate()
+    packs.value = next
+  }
+
+  /** Once, unless `force` asks for it again. */
+  async function loadInstalled(force = false): Promise<void> {
+    if (force || !(isLoadingInstalled.value || installedLoaded.value)) await installed.load()
   }
 
   async function loadDiscover(reset = false): Promise<void> {
@@ -106,14 +114,14 @@ export const useStickersStore = defineStore('stickers', () => {
     change(packId, 'install_failed', async () => {
       await api.installStickerPack(packId)
       const pack = offered.value.find(({ id }) => id === packId)
-      if (pack) packs.value = byId([...packs.value, { ...pack, installed: true }])
+      if (pack) changeInstalled(byId([...packs.value, { ...pack, installed: true }]))
       await loadInstalled(true)
     })
 
   const uninstall = (packId: number): Promise<void> =>
     change(packId, 'uninstall_failed', async () => {
       await api.uninstallStickerPack(packId)
-      packs.value = packs.value.filter(({ id }) => id !== packId)
+      changeInstalled(packs.value.filter(({ id }) => id !== packId))
     })
 
   /** The pack that a sticker belongs to. Fails when it is not known and cannot be had. */

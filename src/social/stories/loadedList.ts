@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { createLoader } from '@/core/async'
 import { holdSession } from '@/core/session/generation'
 import { listOf } from '@/data/wireFields'
 
@@ -7,42 +8,35 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
   const items = shallowRef<readonly Item[]>([])
   const isLoading = ref(false)
   const isLoaded = ref(false)
-  let asked = 0
-  /** Which request the list is the answer to */
-  let shown = 0
-  let outdatings = 0
-
-  /** An answer that a newer one has overtaken is dropped. */
-  async function refresh(): Promise<void> {
-    const mine = (asked += 1)
-    const holds = holdSession()
+  const loader = createLoader(async (isCurrent) => {
     const answer = await fetch()
-    if (!holds() || mine < shown) return
-    shown = mine
-    items.value = listOf(answer) as Item[]
-  }
+    if (isCurrent()) items.value = listOf(answer) as Item[]
+  })
 
   return {
     items,
     isLoading,
     isLoaded,
-    refresh,
+    refresh: loader.load,
     /** Loads it once; after a failure the next call tries again. */
     async ensure(): Promise<void> {
       if (isLoading.value || isLoaded.value) return
       const holds = holdSession()
-      const before = outdatings
       isLoading.value = true
       try {
-        await refresh()
-        if (holds()) isLoaded.value = before === outdatings
+        await loader.load()
+        if (holds()) isLoaded.value = true
       } finally {
         if (holds()) isLoading.value = false
       }
     },
+    change(next: readonly Item[]): void {
+      loader.outdate()
+      items.value = next
+    },
     /** The next `ensure` loads it again. */
     outdate(): void {
-      outdatings += 1
+      loader.outdate()
       isLoaded.value = false
     },
     reset(): void {

@@ -92,9 +92,8 @@ export const useStoriesStore = defineStore('stories', () => {
   const viewedIds = shallowRef(readViewed(myId()))
   watch(myId, (id) => (viewedIds.value = readViewed(id)), { flush: 'sync' })
 
-  const put = (story: Story) => void (stories.items.value = upserted(stories.items.value, story))
-  const putAlbum = (album: StoryAlbum) =>
-    void (albumList.items.value = upserted(albumList.items.value, album))
+  const put = (story: Story) => stories.change(upserted(stories.items.value, story))
+  const putAlbum = (album: StoryAlbum) => albumList.change(upserted(albumList.items.value, album))
 
   /** What was changed stays changed when the lists cannot be loaded afterwards. */
   async function resync(after: string, ...loads: (() => Promise<void>)[]): Promise<void> {
@@ -171,7 +170,7 @@ export const useStoriesStore = defineStore('stories', () => {
       const story = await postStory({ media, caption, client_id: ownId })
       if (!holds()) return ownId
       if (!story?.id) throw new Error('no story in the answer')
-      stories.items.value = without(stories.items.value, ownId)
+      stories.change(without(stories.items.value, ownId))
       put(story)
       actionError.value = null
       await resync('feed resync after create', stories.refresh)
@@ -190,8 +189,8 @@ export const useStoriesStore = defineStore('stories', () => {
     changeOnce(deleting, storyId, async () => {
       const isDone = await change('delete', 'delete_failed', async () => {
         if (!isUnpublished(storyId)) await deleteStory(storyId)
-        stories.items.value = without(stories.items.value, storyId)
-        archive.items.value = without(archive.items.value, storyId)
+        stories.change(without(stories.items.value, storyId))
+        archive.change(without(archive.items.value, storyId))
       })
       if (isDone) await resync('feed resync after delete', stories.refresh)
       return isDone
@@ -201,8 +200,8 @@ export const useStoriesStore = defineStore('stories', () => {
     changeOnce(archiving, storyId, async () => {
       const isDone = await change('archive', 'archive_failed', async () => {
         const story = await setStoryArchived(storyId, true)
-        stories.items.value = without(stories.items.value, storyId)
-        archive.items.value = [story, ...without(archive.items.value, storyId)]
+        stories.change(without(stories.items.value, storyId))
+        archive.change([story, ...without(archive.items.value, storyId)])
       })
       if (isDone) await resync('feed resync after archive', stories.refresh)
       return isDone
@@ -263,7 +262,7 @@ export const useStoriesStore = defineStore('stories', () => {
   const deleteAlbum = (albumId: string): Promise<boolean> =>
     change('delete album', 'album_failed', async () => {
       await deleteStoryAlbum(albumId)
-      albumList.items.value = without(albumList.items.value, albumId)
+      albumList.change(without(albumList.items.value, albumId))
     })
 
   /** Filing stories: one such change at a time, whatever it is about. */
