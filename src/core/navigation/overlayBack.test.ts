@@ -9,6 +9,7 @@ let menu: Ref<boolean>
 let sheet: Ref<boolean>
 const guard = vi.fn()
 let isBusy = false
+let stepMs: number
 
 const Chats = defineComponent(() => {
   menu = ref(false)
@@ -18,7 +19,7 @@ const Chats = defineComponent(() => {
 })
 const Profile = defineComponent(() => () => h('p', 'Profile'))
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 30))
+const settled = (ms = 30) => new Promise((resolve) => setTimeout(resolve, ms))
 const look = () => ({
   path: location.pathname,
   page: document.body.textContent,
@@ -30,7 +31,8 @@ beforeEach(async () => {
   history.replaceState(null, '', '/chats')
   // As in a real browser, a step takes a moment.
   const go = history.go.bind(history)
-  vi.spyOn(history, 'go').mockImplementation((steps) => void setTimeout(go, 10, steps))
+  stepMs = 10
+  vi.spyOn(history, 'go').mockImplementation((steps) => void setTimeout(go, stepMs, steps))
   router = createRouter({
     history: createWebHistory(),
     routes: [
@@ -112,15 +114,51 @@ it('closes the menu and goes to a page in one tap, and Back returns at once', as
   expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
 })
 
-it('keeps a sheet open that takes over from a menu, also while the menu still steps back', async () => {
+it('keeps a sheet open that takes over from a menu, however late the step of the menu comes', async () => {
   menu.value = true
   await settled()
   menu.value = false
-  await vi.waitFor(() => expect(history.go).toHaveBeenCalled(), { interval: 0 })
-  sheet.value = true
+  stepMs = 400
   await settled()
+  sheet.value = true
+  await settled(stepMs)
   expect(look()).toMatchObject({ menu: false, sheet: true })
   history.back()
   await settled()
   expect(look()).toMatchObject({ path: '/chats', page: 'Chats', sheet: false })
+})
+
+it('closes one overlay for a Back that is pressed while a step is still to come', async () => {
+  menu.value = true
+  await settled()
+  sheet.value = true
+  await settled()
+  sheet.value = false
+  stepMs = 100
+  await settled()
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', menu: true })
+  await settled(stepMs)
+  expect(look()).toMatchObject({ path: '/chats', menu: false })
+  expect(hasOpenOverlays()).toBe(false)
+})
+
+it('opens a page only after the step of a menu that closed while the page was loading', async () => {
+  let arrive = () => {}
+  const loading = new Promise<void>((resolve) => (arrive = resolve))
+  router.addRoute({ path: '/slow', component: () => loading.then(() => Profile) })
+  menu.value = true
+  await settled()
+  void router.push('/slow')
+  await settled()
+  menu.value = false
+  stepMs = 50
+  await settled()
+  arrive()
+  await settled(2 * stepMs)
+  expect(look()).toMatchObject({ path: '/slow', page: 'Profile' })
+  history.back()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
 })

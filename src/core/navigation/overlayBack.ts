@@ -3,6 +3,7 @@
 // while a sheet opens hands its step on, and the history does not move at all.
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { START_LOCATION, type Router } from 'vue-router'
+import { waitAtMost } from '../async'
 
 interface Overlay {
   isOpen: () => boolean
@@ -15,12 +16,16 @@ interface Marker {
   page: string
 }
 
-const longestStepMs = 300
+/** Slow phones take over a second for a step. If a browser never takes it, a navigation goes ahead after this time. */
+export const longestStepMs = 5000
 
 const overlays: Overlay[] = []
 
-/** The step back that we asked the browser for and that has not arrived yet. */
-let pendingStep: { arrived: Promise<void>; arrive: () => void } | undefined
+/** The steps that the history held when we last looked */
+let held = 0
+/** How many of them the browser still has to take back for us. Until then the history is left alone. */
+let owed = 0
+const whenTaken: (() => void)[] = []
 
 const markerOf = (state: unknown): Marker | undefined =>
   (state as { __overlayBack?: Marker } | null)?.__overlayBack
@@ -32,43 +37,36 @@ function stepsHere(): number {
 
 /** Gives the history as many steps as there are open overlays. */
 function settleHistory(): void {
-  if (pendingStep) return
-  const steps = stepsHere()
-  if (steps > overlays.length) stepBack(steps - overlays.length)
-  for (let step = steps + 1; step <= overlays.length; step += 1) {
-    const marker: Marker = { steps: step, page: location.href }
+  held = stepsHere()
+  if (owed) return
+  if (held > overlays.length) {
+    owed = held - overlays.length
+    history.go(-owed)
+  }
+  while (held < overlays.length) {
+    held += 1
+    const marker: Marker = { steps: held, page: location.href }
     history.pushState({ ...history.state, __overlayBack: marker }, '')
   }
 }
 
-function stepBack(steps: number): void {
-  let arrive = () => {}
-  const arrived = new Promise<void>((resolve) => {
-    arrive = () => {
-      clearTimeout(timer)
-      pendingStep = undefined
-      resolve()
-    }
-  })
-  const timer = setTimeout(arrive, longestStepMs)
-  pendingStep = { arrived, arrive }
-  history.go(-steps)
-}
-
-/** What the browser's Back and Forward do to the overlays; `samePage` when only their own steps were taken. */
+/**
+ * What the browser's Back and Forward do to the overlays; `samePage` when only their own steps were taken. It makes no
+ * difference whose step arrives first: so many are ours, and each one more closes an overlay.
+ */
 function onStep(samePage: boolean): void {
-  if (samePage && pendingStep) pendingStep.arrive()
-  else {
-    const asked = overlays.splice(samePage ? stepsHere() : 0)
-    for (const overlay of asked.toReversed()) overlay.close()
-    // One that is busy stays open, and the next Back must not leave the page instead.
-    if (samePage)
-      void nextTick(() => {
-        overlays.push(...asked.filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
-        settleHistory()
-      })
-  }
+  const taken = samePage ? Math.max(0, held - stepsHere()) : Infinity
+  const asked = taken > owed ? overlays.splice(-(taken - owed)) : []
+  owed = Math.max(0, owed - taken)
+  for (const overlay of asked.toReversed()) overlay.close()
+  // One that is busy stays open, and the next Back must not leave the page instead.
+  if (samePage && asked.length)
+    void nextTick(() => {
+      overlays.push(...asked.filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
+      settleHistory()
+    })
   settleHistory()
+  if (!owed) for (const go of whenTaken.splice(0)) go()
 }
 
 /** Lets Back close the calling overlay, as often as `open` is true, by calling `close`. */
@@ -101,7 +99,7 @@ export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => v
 export async function overlayStepsTaken(): Promise<void> {
   await nextTick()
   settleHistory()
-  await pendingStep?.arrived
+  if (owed) await waitAtMost(longestStepMs, new Promise<void>((resolve) => whenTaken.push(resolve)))
 }
 
 /**
@@ -143,9 +141,13 @@ export function keepOverlayStepsFrom(router: Router): void {
       if (!samePage) callback(to, from, step)
     })
 
-  // "Close the menu and go to a page" in one tap: the menu's step back, arriving late, would take the page away again.
-  router.beforeEach(async (_to, from) => {
+  // "Close the menu and go to a page" in one tap: the menu's step back, arriving late, would take the page away again. So
+  // would that of a menu closed while the page loads: this is the last moment before the page is entered.
+  router.beforeResolve(async (_to, from) => {
     if (from !== START_LOCATION) await overlayStepsTaken()
+  })
+  router.afterEach((_to, _from, failure) => {
+    if (!failure) owed = 0
   })
   // A page that was reloaded under an open overlay has a step too many.
   router.isReady().then(settleHistory, () => {})

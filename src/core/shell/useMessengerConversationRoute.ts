@@ -1,10 +1,8 @@
 import { computed } from 'vue'
 import { useRoute, useRouter, type RouteLocationRaw, type Router } from 'vue-router'
 import { waitAtMost } from '@/core/async'
-import { overlayStepsTaken } from '@/core/navigation/overlayBack'
+import { longestStepMs, overlayStepsTaken } from '@/core/navigation/overlayBack'
 import { shellParts } from './shellParts'
-
-const longestStepMs = 300
 
 /** The close under way: a second one would take another step back, and a chat opened meanwhile would be taken away. */
 let closing: Promise<void> | undefined
