@@ -29,7 +29,12 @@ const story = (id: string, kind: 'image' | 'video' = 'image'): Story => ({
 
 let unmount = () => {}
 let reply: Reply | Promise<Reply> = { status: 204 }
+let isLineSlow = false
 beforeEach(() => {
+  isLineSlow = false
+  vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation(function (this: HTMLElement) {
+    if (!isLineSlow) queueMicrotask(() => arrives(this))
+  })
   vi.useFakeTimers()
   reply = { status: 204 }
   fakeService(({ call }) =>
@@ -62,6 +67,7 @@ const pass = async (ms: number) => {
 }
 const shown = () => document.querySelector('.caption')?.textContent?.replace('Caption ', '')
 const button = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!
+const arrives = (file: Element) => file.dispatchEvent(new Event('load'))
 const press = (target: Element, type: string) =>
   target.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }))
 const [next, remove] = [t('stories.viewer.nextAria'), t('stories.viewer.deleteAria')]
@@ -82,6 +88,38 @@ it('closes at once without stories, and starts at the last one when asked for a 
   expect((await open([]))()).toBe(1)
   unmount()
   await open([story('1'), story('2')], 7)
+  expect(shown()).toBe('2')
+})
+
+it('gives a picture its time once it is there, and goes on without one that never comes', async () => {
+  isLineSlow = true
+  await open([story('1'), story('2'), story('3')])
+  await pass(20_000)
+  expect(shown()).toBe('1')
+  arrives(document.querySelector('.media img')!)
+  await pass(7900)
+  expect(shown()).toBe('1')
+  await pass(200)
+  expect(shown()).toBe('2')
+  await pass(30_000 + 8200)
+  expect(shown()).toBe('3')
+})
+
+it('waits with a film whose rest is still on its way', async () => {
+  await open([story('1', 'video'), story('2')])
+  const film = document.querySelector('video')!
+  vi.spyOn(film, 'duration', 'get').mockReturnValue(10)
+  film.dispatchEvent(new Event('playing'))
+  await pass(100)
+  expect(document.querySelector('.wait')).toBeNull()
+  film.dispatchEvent(new Event('waiting'))
+  await pass(20_000)
+  expect(document.querySelector('.wait')).not.toBeNull()
+  film.dispatchEvent(new Event('canplay'))
+  await pass(20_000)
+  expect(shown()).toBe('1')
+  film.dispatchEvent(new Event('waiting'))
+  await pass(31_000)
   expect(shown()).toBe('2')
 })
 

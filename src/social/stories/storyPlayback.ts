@@ -3,6 +3,8 @@ import { computed, onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
 import type { Story } from './storiesApi'
 
 const photoMs = 8000
+/** So long the others wait for a file that does not come. */
+const patienceMs = 30_000
 
 /** Why a story stands still: a finger holds it, a sheet lies over it, something else sounds, nobody looks. */
 export type PauseReason = 'hold' | 'sheet' | 'sound' | 'away'
@@ -10,6 +12,10 @@ export type PauseReason = 'hold' | 'sheet' | 'sound' | 'away'
 interface Screen {
   /** The film of the running story; nothing until it has an address */
   film: () => HTMLVideoElement | null
+  /** The running story's file, or the rest of its film, is on the way: its time stands still. */
+  isLoading: () => boolean
+  /** It has been on the way for too long. */
+  giveUp: () => void
   /** Shows which share of the story is over. Called for every frame: whatever it changes, nothing else may redraw. */
   draw: (share: number) => void
   started: (story: Story) => void
@@ -29,7 +35,7 @@ async function playFilm(film: HTMLVideoElement): Promise<void> {
 
 export const isFilm = (story: Story | undefined): boolean => story?.media.kind === 'video'
 
-export function useStoryPlayback({ film, draw, started, close }: Screen) {
+export function useStoryPlayback({ film, isLoading, giveUp, draw, started, close }: Screen) {
   const list = shallowRef<readonly Story[]>([])
   const index = ref(0)
   const current = computed(() => list.value[Math.min(index.value, list.value.length - 1)])
@@ -38,6 +44,7 @@ export function useStoryPlayback({ film, draw, started, close }: Screen) {
   let hasAdvanced = false
   let hasFailed = false
   let elapsedMs = 0
+  let waitedMs = 0
   let frame = 0
 
   const halt = () => cancelAnimationFrame(frame)
@@ -49,13 +56,20 @@ export function useStoryPlayback({ film, draw, started, close }: Screen) {
     if (playing) void playFilm(playing)
     let last = performance.now()
     const tick = () => {
+      frame = requestAnimationFrame(tick)
       const now = performance.now()
-      elapsedMs += now - last
+      const passed = now - last
       last = now
+      if (isLoading()) {
+        waitedMs += passed
+        if (waitedMs > patienceMs) giveUp()
+        return
+      }
+      waitedMs = 0
+      elapsedMs += passed
       const share = shareOver()
       draw(share)
       if (share === 1) next()
-      else frame = requestAnimationFrame(tick)
     }
     frame = requestAnimationFrame(tick)
   }
@@ -77,7 +91,7 @@ export function useStoryPlayback({ film, draw, started, close }: Screen) {
     const story = current.value
     if (!story?.id) return close()
     hasAdvanced = hasFailed = false
-    elapsedMs = 0
+    elapsedMs = waitedMs = 0
     const shown = film()
     if (shown) shown.currentTime = 0 // the same story once more
     pauses.delete('hold')
