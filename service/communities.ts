@@ -1,6 +1,6 @@
 // Communities and their channels.
 import { randomUUID } from 'node:crypto'
-import { changed, right as groupRight } from './chat'
+import { changed, mute, right as groupRight } from './chat'
 import {
   communitiesIn,
   findChannel,
@@ -157,9 +157,9 @@ export const communityRoutes = [
   }),
 
   signedIn('PUT /v1/chat/communities/:id/mute', (call) => {
-    ownCommunity(call).member.muted = true
+    mute(call, ownCommunity(call).member, true)
   }),
   signedIn('DELETE /v1/chat/communities/:id/mute', (call) => {
-    ownCommunity(call).member.muted = false
+    mute(call, ownCommunity(call).member, false)
   }),
 ]

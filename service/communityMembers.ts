@@ -58,7 +58,7 @@ function admit(world: World, community: Community, person: Person) {
     conversation.members.set(person.id, { ...newMember(standingIn(community, person.id)), readUpTo })
     tell(world, person.id, 'chat.conversation.updated', conversationFor(world, conversation, person))
   }
-  tell(world, person.id, 'community.structure.changed', { community_id: community.id })
+  tellCommunity(world, community, 'community.structure.changed')
 }
 
 function dismiss(world: World, community: Community, userId: string) {
@@ -68,6 +68,7 @@ function dismiss(world: World, community: Community, userId: string) {
     tell(world, userId, 'chat.conversation.deleted', { conversation_id: conversation.id })
   }
   tell(world, userId, 'community.permissions.changed', { community_id: community.id })
+  tellCommunity(world, community, 'community.structure.changed')
 }
 
 function validInvite(world: World, code: string): Community {

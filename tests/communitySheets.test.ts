@@ -81,8 +81,6 @@ it('lets somebody in by a link, and shows each member what their roles allow', a
   expect(await anna.controls()).toEqual(['Edit', 'Invite', 'New channel', 'Notifications', 'Leave'])
   expect(await grace.controls()).toEqual(['Notifications', 'Leave'])
 
-  await anna.looksAway()
-  await anna.looksAtIt()
   await anna.gives('Telescope crew', 'Grace Miller')
   await expect.poll(grace.controls, soon).toEqual(['New channel', 'Notifications', 'Leave'])
   expect([await anna.canActOnMembers(), await grace.canActOnMembers()]).toEqual([true, false])

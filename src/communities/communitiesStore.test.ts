@@ -141,3 +141,25 @@ it('keeps a change when an older answer comes after it', async () => {
   await loading
   expect(store.members('c').map(({ user_id }) => user_id)).toEqual(['anna'])
 })
+
+it('makes no second channel, and leaves, when only the answer was lost', async () => {
+  const draft = { type: 'text' as const, name: 'Comets', category_id: null }
+  const lists = (...channels: CommunityChannel[]) => ({ channels, categories: [] })
+  service.fetchCommunityChannels.mockResolvedValueOnce(lists(channel('old', { name: 'Comets' })))
+  service.fetchCommunities.mockResolvedValueOnce([community('c')])
+  const store = useCommunitiesStore()
+  await Promise.all([store.load(), store.loadChannels('c')])
+
+  service.createCommunityChannel.mockImplementation(offline)
+  service.fetchCommunityChannels.mockResolvedValueOnce(lists(channel('old', { name: 'Comets' })))
+  await expect(store.createChannel('c', draft)).rejects.toThrow('offline')
+  service.fetchCommunityChannels.mockResolvedValueOnce(lists(channel('new', { name: 'Comets' })))
+  expect((await store.createChannel('c', draft)).id).toBe('new')
+
+  service.leaveCommunity.mockImplementation(offline)
+  service.fetchCommunities.mockResolvedValueOnce([community('c')])
+  await expect(store.leave('c')).rejects.toThrow('offline')
+  service.fetchCommunities.mockResolvedValueOnce([])
+  await store.leave('c')
+  expect(store.communities).toEqual([])
+})

@@ -171,9 +171,16 @@ export const useCommunitiesStore = defineStore('communities', () => {
   // Each of these fails as its request does, and changes nothing then.
 
   async function createChannel(communityId: string, draft: CommunityChannelDraft): Promise<CommunityChannel> {
-    const channel = await api.createCommunityChannel(communityId, draft)
+    const known = new Set(channels.keys())
+    const [made] = await Promise.allSettled([api.createCommunityChannel(communityId, draft)])
     await channelLists.load(communityId)
-    return channel
+    if (made.status === 'fulfilled') return made.value
+    // It may be there all the same: then only the answer was lost, and another try would make a second one.
+    const isIt = ({ id, community_id, type, name }: CommunityChannel) =>
+      !known.has(id) && community_id === communityId && type === draft.type && name === draft.name
+    const found = [...channels.values()].find(isIt)
+    if (!found) throw made.reason
+    return found
   }
 
   async function deleteChannel(communityId: string, channelId: string): Promise<void> {
@@ -188,9 +195,9 @@ export const useCommunitiesStore = defineStore('communities', () => {
   async function updateCommunity(communityId: string, patch: api.CommunityPatch): Promise<void> {
     const holds = holdSession()
     await api.putCommunity(communityId, patch)
-    const { name, description } = patch
     // The picture has an address only in the service's own record.
-    const saved = await api.fetchCommunity(communityId).catch(() => ({ name, description }))
+    const { icon_url: _, ...texts } = patch
+    const saved = await api.fetchCommunity(communityId).catch(() => texts)
     if (!saved || !holds()) return
     changeList(communities.value.map((one) => (one.id === communityId ? { ...one, ...saved } : one)))
   }
@@ -228,7 +235,13 @@ export const useCommunitiesStore = defineStore('communities', () => {
 
   async function leave(communityId: string): Promise<void> {
     const holds = holdSession()
-    await api.leaveCommunity(communityId)
+    try {
+      await api.leaveCommunity(communityId)
+    } catch (error) {
+      // Whoever is out can't leave again: the answer to an earlier try may have been lost.
+      await communityList.load()
+      if (byId(communityId)) throw error
+    }
     if (holds()) forget(communityId)
   }
 

@@ -2,6 +2,7 @@
 import { ChatApiError, chatRequest, createChatClient } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, listOf, numeric, type Fields } from '@/data/wireFields'
+import { removal } from '@/core/errors'
 import { settings } from '@/core/settings'
 import type {
   Community,
@@ -74,12 +75,13 @@ export async function createCommunityChannel(
 }
 
 export async function deleteCommunityChannel(id: string, channelId: string): Promise<void> {
-  await communityRequest(`${pathOf(id)}/channels/${pathSegment(channelId)}`, { method: 'DELETE' })
+  await removal(communityRequest(`${pathOf(id)}/channels/${pathSegment(channelId)}`, { method: 'DELETE' }))
 }
 
+/** What is left out stays as it is. */
 export interface CommunityPatch {
-  name: string
-  description: string
+  name?: string
+  description?: string
   /** The media id of a picture that was uploaded for it */
   icon_url?: string
 }
@@ -93,7 +95,7 @@ export async function putCommunityMemberRoles(id: string, userId: string, roleId
 }
 
 export async function kickCommunityMember(id: string, userId: string): Promise<void> {
-  await communityRequest(memberPath(id, userId), { method: 'DELETE' })
+  await removal(communityRequest(memberPath(id, userId), { method: 'DELETE' }))
 }
 
 /** Fails with a CommunityAddNotAllowedError when this person does not want it. */

@@ -1,6 +1,6 @@
 // What the auth service knows of the viewer's contacts: the book, requests, blocking and invite codes.
 import type { ContactCard } from '@/core/texts/contactCard'
-import { RequestError } from '@/core/errors'
+import { removal, RequestError } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
 import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, listOf, text } from '@/data/wireFields'
@@ -69,11 +69,11 @@ export async function blockUser(userId: string): Promise<void> {
 }
 
 export async function unblockUser(userId: string): Promise<void> {
-  await authHttp.post(`${contacts}/unblock`, { target_user_id: userId })
+  await removal(authHttp.post(`${contacts}/unblock`, { target_user_id: userId }))
 }
 
 export async function removeContact(userId: string, scope = 'mutual'): Promise<void> {
-  await authHttp.delete(`${contacts}/${pathSegment(userId)}`, { params: { scope } })
+  await removal(authHttp.delete(`${contacts}/${pathSegment(userId)}`, { params: { scope } }))
 }
 
 const inviteErrors: Record<number, InviteError> = {

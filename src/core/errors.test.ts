@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest'
-import { classifyApiError, RequestError, userMessageForError } from './errors'
+import { classifyApiError, removal, RequestError, userMessageForError } from './errors'
 
 const answered = (status: number, data: unknown = {}) =>
   new RequestError('Request failed', { method: 'GET', path: '/', response: { status, data } })
@@ -58,4 +58,24 @@ it.each([
   const status = failure instanceof RequestError ? failure.response?.status : undefined
   expect(classified).toEqual({ kind, message, ...(status && { status }) })
   expect(userMessageForError(classified)).toBe(shown)
+})
+
+it('counts what is gone already as removed, and nothing else', async () => {
+  const remove = (failure: object) =>
+    removal(Promise.reject(failure)).then(
+      () => 'removed',
+      () => 'failed',
+    )
+  const failures = [
+    answered(404),
+    answered(410),
+    { status: 404 },
+    answered(403),
+    { status: 500 },
+    silent('ERR'),
+  ]
+  expect(await Promise.all(failures.map(remove))).toEqual([
+    ...['removed', 'removed', 'removed'],
+    ...['failed', 'failed', 'failed'],
+  ])
 })

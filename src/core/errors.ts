@@ -26,6 +26,21 @@ export class RequestError extends Error implements RequestFailure {
   }
 }
 
+/** What the server answered, if it did, whichever client asked. */
+export function statusOf(error: unknown): number | undefined {
+  const { response, status } = Object(error) as { response?: { status: number }; status?: number }
+  return response?.status ?? status
+}
+
+/** What is gone already counts as removed: somebody else was faster, or the answer to an earlier try was lost. */
+export async function removal(request: Promise<unknown>): Promise<void> {
+  try {
+    await request
+  } catch (error) {
+    if (![404, 410].includes(statusOf(error) ?? 0)) throw error
+  }
+}
+
 export type ApiErrorKind =
   'auth' | 'conflict' | 'validation' | 'rate_limit' | 'server' | 'network' | 'unknown'
 

@@ -1,6 +1,6 @@
 // A light client for JSON requests to the chat service and the services built like it. It has no time-out of its own:
 // posting a message with many files may take minutes.
-import { RequestError } from '@/core/errors'
+import { RequestError, statusOf } from '@/core/errors'
 import {
   getSessionGeneration,
   isStaleGeneration,
@@ -29,15 +29,7 @@ export const isRefusal = (error: unknown): boolean =>
   error instanceof ChatApiError && error.status < 500 && ![408, 429].includes(error.status)
 
 /** What was asked for does not exist, or not for this user. */
-export const isGone = (error: unknown): boolean => {
-  const status =
-    error instanceof ChatApiError
-      ? error.status
-      : error instanceof RequestError
-        ? error.response?.status
-        : undefined
-  return status === 403 || status === 404
-}
+export const isGone = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0)
 
 export interface ChatRequestOptions {
   method?: string

@@ -1,4 +1,5 @@
 // Pinned messages on the service.
+import { removal } from '@/core/errors'
 import { chatRequest } from '@/data/chatTransport'
 import type { PinnedMessageItem } from '@/data/types'
 import { fieldsOf, idOf, listOf, text } from '@/data/wireFields'
@@ -16,7 +17,7 @@ export async function pinMessage(conversationId: number, messageId: number, noti
 }
 
 export async function unpinMessage(conversationId: number, messageId: number): Promise<void> {
-  await chatRequest(pathOf(conversationId, messageId), { method: 'DELETE' })
+  await removal(chatRequest(pathOf(conversationId, messageId), { method: 'DELETE' }))
 }
 
 export async function fetchPinnedMessages(

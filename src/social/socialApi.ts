@@ -1,5 +1,5 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
-import { RequestError } from '@/core/errors'
+import { statusOf } from '@/core/errors'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf } from '@/data/wireFields'
@@ -24,8 +24,7 @@ export function answered<Value>(value: Value | null | undefined): Value {
   return value
 }
 
-export const isGone = (error: unknown): boolean =>
-  error instanceof RequestError && [404, 410].includes(error.response?.status ?? 0)
+export const isGone = (error: unknown): boolean => [404, 410].includes(statusOf(error) ?? 0)
 
 /** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
 export const tempClientId = (): string =>

@@ -1,4 +1,5 @@
 // The Steam account linked to the own profile. The service talks to Steam.
+import { removal } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
 import { fetchSteamProfile as fetchOwn } from '@/core/steam'
 import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
@@ -13,7 +14,7 @@ export const startSteamLink = async (): Promise<string> =>
   text(fieldsOf((await authHttp.post('/v1/steam/link', {})).data)?.auth_url) ?? ''
 
 export async function unlinkSteam(): Promise<void> {
-  await authHttp.delete('/v1/steam/link')
+  await removal(authHttp.delete('/v1/steam/link'))
 }
 
 export const fetchSteamLibrary = async (): Promise<SteamGame[]> =>

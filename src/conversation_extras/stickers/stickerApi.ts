@@ -1,4 +1,5 @@
 // Sticker packs and favourites on the chat service.
+import { removal } from '@/core/errors'
 import { chatRequest } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, listOf, numeric, orZero } from '@/data/wireFields'
@@ -109,8 +110,8 @@ export const fetchStickerPackBySticker = async (mediaId: string): Promise<Sticke
 export const installStickerPack = async (packId: number): Promise<void> =>
   void (await chatRequest(`${packs}/${packId}/install`, { method: 'POST' }))
 
-export const uninstallStickerPack = async (packId: number): Promise<void> =>
-  void (await chatRequest(`${packs}/${packId}/install`, { method: 'DELETE' }))
+export const uninstallStickerPack = (packId: number): Promise<void> =>
+  removal(chatRequest(`${packs}/${packId}/install`, { method: 'DELETE' }))
 
 export const fetchStickerFavorites = async (): Promise<StickerFavorite[]> =>
   parseStickerFavorites(await chatRequest(favorites))

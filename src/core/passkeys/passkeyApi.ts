@@ -1,4 +1,5 @@
 // The auth service's calls about passkeys, and the two forms of what they carry: JSON there, bytes at the browser.
+import { removal } from '@/core/errors'
 import type { AuthTokens } from '@/core/session/authApi'
 import { authHttp } from '@/core/session/http'
 import { base64UrlDecode, base64UrlEncode } from './base64url'
@@ -56,7 +57,7 @@ export const listPasskeyCredentials = async () =>
   (await authHttp.get<{ data: PasskeyCredential[] | null }>('/v1/auth/passkey/credentials')).data.data ?? []
 
 export async function deletePasskeyCredential(id: string): Promise<void> {
-  await authHttp.delete(`/v1/auth/passkey/credentials/${encodeURIComponent(id)}`)
+  await removal(authHttp.delete(`/v1/auth/passkey/credentials/${encodeURIComponent(id)}`))
 }
 
 export const beginPasskeyLogin = () =>

@@ -1,6 +1,7 @@
 // Conversations on the chat service, and the copy of the chat list on this device.
-import { RequestError } from '@/core/errors'
+import { removal, RequestError } from '@/core/errors'
 import { chatApi } from '@/core/session/http'
+import { isGone } from '@/data/chatTransport'
 import { conversationFromWire, sortConversations } from '@/data/conversationRecord'
 import { hasCache } from '@/data/database'
 import {
@@ -85,7 +86,12 @@ export async function updateConversation(id: number, fields: object): Promise<vo
 }
 
 export async function deleteConversation(id: number, scope: DeleteScope): Promise<void> {
-  await chatApi.delete(pathOf(id), { data: { scope } })
+  try {
+    await chatApi.delete(pathOf(id), { data: { scope } })
+  } catch (error) {
+    // Whoever is no longer in a group can't leave it again: the answer to an earlier try may have been lost.
+    if (!(await fetchConversation(id).then(() => false, isGone))) throw error
+  }
 }
 
 export async function clearConversationHistory(id: number): Promise<void> {
@@ -117,7 +123,7 @@ export async function setParticipantRole(id: number, userId: string, role: strin
 }
 
 export async function removeParticipant(id: number, userId: string): Promise<void> {
-  await chatApi.delete(pathOf(id, `/participants/${pathSegment(userId)}`))
+  await removal(chatApi.delete(pathOf(id, `/participants/${pathSegment(userId)}`)))
 }
 
 /** As bits; 0 when the service names none. */

@@ -1,5 +1,6 @@
 // Messages on the chat service, and how its answers become the messages of this client.
 import { chatApi } from '@/core/session/http'
+import { removal } from '@/core/errors'
 import { ChatApiError, chatRequest, type ChatRequestOptions } from '@/data/chatTransport'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { LinkPreview, MentionSpan, Message, PostShareRef, WireMessage } from '@/data/types'
@@ -266,7 +267,6 @@ export const updateMessageText = (
   linkPreview?: LinkPreview | null,
 ): Promise<void> => send('PUT', pathOf(conversationId, messageId), { body: text, link_preview: linkPreview })
 
-/** A message that is gone already counts as deleted. */
 export async function deleteServerMessage(
   conversationId: number,
   messageId: number,
@@ -274,11 +274,7 @@ export async function deleteServerMessage(
   { deleteComments }: { deleteComments?: boolean } = {},
 ): Promise<void> {
   const body = { scope, delete_comments: deleteComments || undefined }
-  try {
-    await send('DELETE', pathOf(conversationId, messageId), body)
-  } catch (error) {
-    if (!(error instanceof ChatApiError && error.status === 404)) throw error
-  }
+  await removal(send('DELETE', pathOf(conversationId, messageId), body))
 }
 
 export const putConversationRead = (conversationId: number): Promise<void> =>

@@ -1,4 +1,5 @@
 // Stories as the service sends them: they keep its names everywhere.
+import { removal } from '@/core/errors'
 import { pathSegment } from '@/data/pathSegment'
 import { listOf } from '@/data/wireFields'
 import { askSocial } from '../socialApi'
@@ -93,7 +94,8 @@ export async function postStory({ media, caption, client_id }: StoryInput): Prom
   })
 }
 
-export const deleteStory = (storyId: string): Promise<void> => askSocial('delete', storyPath(storyId))
+export const deleteStory = (storyId: string): Promise<void> =>
+  removal(askSocial('delete', storyPath(storyId)))
 
 export const setStoryArchived = (storyId: string, archived = true): Promise<Story> =>
   askSocial('patch', `${storyPath(storyId)}/archive`, { archived })
@@ -121,10 +123,11 @@ export const updateStoryAlbum = (
     ...(visibility !== undefined && { visibility }),
   })
 
-export const deleteStoryAlbum = (albumId: string): Promise<void> => askSocial('delete', albumPath(albumId))
+export const deleteStoryAlbum = (albumId: string): Promise<void> =>
+  removal(askSocial('delete', albumPath(albumId)))
 
 export const addStoryToAlbum = (albumId: string, storyId: string): Promise<StoryAlbum> =>
   askSocial('put', albumPath(albumId) + storyPath(storyId))
 
 export const removeStoryFromAlbum = (albumId: string, storyId: string): Promise<void> =>
-  askSocial('delete', albumPath(albumId) + storyPath(storyId))
+  removal(askSocial('delete', albumPath(albumId) + storyPath(storyId)))
