@@ -6,11 +6,14 @@ export type CallVideoTrack = Pick<Track, 'attach' | 'detach'>
 export type CameraFacing = 'user' | 'environment'
 
 export interface CallMediaRoomHandlers {
+  /** Also when a lost line has been found again */
   onConnected: () => void
+  /** The line is lost, and looked for. */
+  onReconnecting: () => void
   /** The room was lost; nobody has asked to leave it. */
   onDisconnected: () => void
   /** It could not be joined, or the microphone not be turned on. */
-  onError: (text: string) => void
+  onError: (error: unknown) => void
   /** It was unplugged or forbidden, and there is no other. */
   onMicLost: () => void
   onLocalVideo: (track: CallVideoTrack | null) => void
@@ -163,7 +166,7 @@ export class CallMediaRoom {
   private fail(join: Join | null, error: unknown): void {
     if (this.join !== join) return
     void this.disconnect()
-    this.handlers.onError(mediaErrorText(error))
+    this.handlers.onError(error)
   }
 
   private listen(join: Join, room: Room): void {
@@ -175,6 +178,9 @@ export class CallMediaRoom {
     }
     room
       .on('connected', () => this.handlers.onConnected())
+      .on('signalReconnecting', () => this.handlers.onReconnecting())
+      .on('reconnecting', () => this.handlers.onReconnecting())
+      .on('reconnected', () => this.handlers.onConnected())
       .on('disconnected', () => this.handlers.onDisconnected())
       .on('trackSubscribed', (track, publication, { identity }) => {
         if (isCamera(publication)) {

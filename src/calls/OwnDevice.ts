@@ -2,6 +2,10 @@
 // on, and is never left on for a call that is over.
 import type { LocalTrack, Room, VideoCaptureOptions } from 'livekit-client'
 
+/** Nobody may listen or look, says the user or the device. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'NotAllowedError'
+
 export class OwnDevice {
   /** From joining to leaving */
   private room: Room | null = null

@@ -178,6 +178,27 @@ it('ends when its room cannot be joined or the microphone is refused', async () 
   }
 })
 
+it('says that a microphone was refused', async () => {
+  state.slow = 'permission'
+  reach.active()
+  await later()
+  await state.settle(new DOMException('Permission denied', 'NotAllowedError'))
+  expect(calls.endedReason).toBe('micDenied')
+})
+
+it('connects again after a lost line, and counts the time on', async () => {
+  reach.active()
+  await later()
+  const { startedAt } = calls
+  for (const lost of ['signalReconnecting', 'reconnecting']) {
+    state.rooms[0]!.tell(lost)
+    expect(calls.mediaState).toBe('connecting')
+    await later()
+    state.rooms[0]!.tell('reconnected')
+    expect([calls.mediaState, calls.startedAt]).toEqual(['connected', startedAt])
+  }
+})
+
 it('is heard although the line was lost while the microphone was being published', async () => {
   state.slow = 'publish'
   reach.active()

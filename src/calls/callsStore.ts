@@ -8,8 +8,9 @@ import { messengerRealtime } from '@/data/realtime/client'
 import type { CallSignal } from '@/data/realtime/protocol'
 import { listOf, text, trimmed } from '@/data/wireFields'
 import type { CallHandlers } from '@/runtime/callEvents'
-import { CallMediaRoom, type CallVideoTrack, type CameraFacing } from './CallMediaRoom'
+import { CallMediaRoom, mediaErrorText, type CallVideoTrack, type CameraFacing } from './CallMediaRoom'
 import { fetchCallToken } from './callToken'
+import { isRefusal } from './OwnDevice'
 import { quietPage } from './quietPage'
 
 export type CallState = 'idle' | 'dialing' | 'incoming' | 'active' | 'ended'
@@ -24,6 +25,7 @@ export type CallEndReason =
   | 'busy'
   | 'timeout'
   | 'notAllowed'
+  | 'micDenied'
   | 'error'
 
 interface Call {
@@ -104,8 +106,9 @@ export const useCallsStore = defineStore('calls', () => {
   const room = new CallMediaRoom({
     onConnected() {
       call.mediaState = 'connected'
-      call.startedAt = Date.now()
+      call.startedAt ??= Date.now()
     },
+    onReconnecting: () => void (call.mediaState = 'connecting'),
     onDisconnected() {
       call.mediaState = 'failed'
       endCall('error')
@@ -126,10 +129,10 @@ export const useCallsStore = defineStore('calls', () => {
   })
 
   /** The other one may be in the room already, and would wait there for nobody. */
-  function failMedia(message: string): void {
-    call.mediaError = message
+  function failMedia(error: unknown): void {
+    call.mediaError = mediaErrorText(error)
     sayGoodbye()
-    endCall('error')
+    endCall(isRefusal(error) ? 'micDenied' : 'error')
   }
 
   async function connectMedia(): Promise<void> {
@@ -146,7 +149,7 @@ export const useCallsStore = defineStore('calls', () => {
         cameraEnabled: call.mode === 'video' && call.cameraOn,
       })
     } catch (error) {
-      if (join === mine) failMedia(error instanceof Error ? error.message : 'connect failed')
+      if (join === mine) failMedia(error)
     }
   }
 

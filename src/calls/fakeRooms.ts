@@ -2,7 +2,7 @@
 
 type Step = 'token' | 'connect' | 'permission' | 'publish'
 
-const held: { go: () => void; fail: () => void }[] = []
+const held: ((how: 'go' | 'fail' | Error) => void)[] = []
 
 export const state = {
   /** Where everybody waits until `settle` */
@@ -12,10 +12,10 @@ export const state = {
   pass: (step: Step) =>
     new Promise<void>((go, refuse) => {
       if (state.slow !== step) go()
-      else held.push({ go, fail: () => refuse(new Error(`no ${step}`)) })
+      else held.push((how) => (how === 'go' ? go() : refuse(how === 'fail' ? new Error(`no ${step}`) : how)))
     }),
-  async settle(how: 'go' | 'fail' = 'go') {
-    for (const step of held.splice(0)) step[how]()
+  async settle(how: 'go' | 'fail' | Error = 'go') {
+    for (const end of held.splice(0)) end(how)
     await new Promise((resolve) => setTimeout(resolve))
   },
 }

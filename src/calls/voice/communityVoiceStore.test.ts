@@ -140,6 +140,18 @@ it('leaves for the other device of the same person without a word, and says when
   expect([voice.activeChannelId, voice.error !== null]).toEqual([null, true])
 })
 
+it('tells while a lost line is looked for; nobody speaks meanwhile', async () => {
+  await join()
+  room().tell('activeSpeakersChanged', [{ identity: 'ben' }])
+  room().tell('reconnecting')
+  expect([voice.reconnecting, voice.speakingUserIds.size]).toEqual([true, 0])
+  room().tell('reconnected')
+  expect(voice.reconnecting).toBe(false)
+  room().tell('reconnecting')
+  void voice.disconnect()
+  expect(voice.reconnecting).toBe(false)
+})
+
 it('knows who is in a channel, who is muted there and who shows a screen', async () => {
   voice.subscribeChannel('roof')
   const flags = {

@@ -17,7 +17,7 @@ import { messengerRealtime } from '@/data/realtime/client'
 import { loadRoomClient, type CallVideoTrack } from '../CallMediaRoom'
 import { useCallsStore } from '../callsStore'
 import { fetchCallToken } from '../callToken'
-import { OwnDevice } from '../OwnDevice'
+import { isRefusal, OwnDevice } from '../OwnDevice'
 import { quietPage } from '../quietPage'
 import { createVoiceSounds } from './voiceAudio'
 import { createVoiceDevices } from './voiceDevices'
@@ -43,8 +43,7 @@ const nameless = 'Голосовой канал'
 const noMicrophone = 'Не удалось переключить микрофон'
 
 function joinErrorText(error: unknown): string {
-  if (error instanceof Error && error.name === 'NotAllowedError')
-    return t('messenger.conversation.composer.voiceMicDenied')
+  if (isRefusal(error)) return t('messenger.conversation.composer.voiceMicDenied')
   return (error instanceof Error && error.message) || 'Не удалось подключиться к голосовому каналу'
 }
 
@@ -63,6 +62,8 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
   const activeCommunityId = ref<string | null>(null)
   const callChannelName = ref(nameless)
   const connectingChannelId = ref<string | null>(null)
+  /** The line is lost, and looked for. */
+  const reconnecting = ref(false)
   const error = ref<string | null>(null)
   const callNotificationsEnabled = ref(true)
   const muted = ref(false)
@@ -131,6 +132,10 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
         lookAround(here)
       })
     }
+    const loseLine = () => {
+      reconnecting.value = true
+      speakingUserIds.clear()
+    }
     room
       .on('participantConnected', look)
       .on('participantDisconnected', look)
@@ -167,7 +172,10 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
         if (!room.canPlaybackAudio)
           addEventListener('click', () => void room.startAudio().catch(ignore), { once: true })
       })
+      .on('signalReconnecting', loseLine)
+      .on('reconnecting', loseLine)
       .on('reconnected', () => {
+        reconnecting.value = false
         look()
         tellStatus() // to the others it was somebody who left and somebody who came
       })
@@ -283,7 +291,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     here.endCall()
     if (activeChannelId.value && !isElsewhere) sayGoodbye(activeChannelId.value)
     for (const state of [activeChannelId, activeCommunityId, connectingChannelId]) state.value = null
-    for (const state of [muted, deafened, cameraLoading]) state.value = false
+    for (const state of [muted, deafened, cameraLoading, reconnecting]) state.value = false
     localCameraTrack.value = null
     remoteCameraTracks.clear()
     speakingUserIds.clear()
@@ -398,6 +406,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     callChannelName,
     connecting: computed(() => connectingChannelId.value !== null),
     connectingChannelId,
+    reconnecting,
     error,
     callNotificationsEnabled,
     connect,

@@ -25,6 +25,10 @@ export const screenShareLabels = (): ScreenShareLabels => ({
   channelDescription: t('messenger.communities.voiceScreenShareNotificationDescription'),
 })
 
+/** How it stands with the room that the user is in */
+export const lineLabel = (isLost: boolean): string =>
+  t(isLost ? 'calls.overlay.connecting' : 'messenger.communities.voiceConnected')
+
 const outputs = {
   speaker: 'messenger.communities.voiceOutputSpeaker',
   earpiece: 'messenger.communities.voiceOutputReceiver',
