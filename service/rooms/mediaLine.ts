@@ -47,6 +47,9 @@ export class MediaLine {
 
   /** Answers the lines that tell the browser where to connect to. */
   async open(offer: string): Promise<string[]> {
+    // Firefox pairs no address of its own with 127.0.0.1: for it, and only for it, the line listens on the network, too.
+    if (offer.includes('\no=mozilla'))
+      this.peer.setConfiguration({ iceUseIpv4: true, iceInterfaceAddresses: { udp4: '0.0.0.0' } })
     await this.peer.setRemoteDescription({ type: 'offer', sdp: transportOffer(offer) })
     await this.peer.setLocalDescription(await this.peer.createAnswer())
     return transportLines(this.peer.localDescription!.sdp)
