@@ -94,7 +94,7 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
     /** The button follows the finger a little way. */
     pull: computed(() =>
       isPressed.value && !isLocked.value
-        ? { transform: `translate(${-Math.min(56, left.value)}px, ${-Math.min(48, up.value)}px)` }
+        ? { translate: `${-Math.min(56, left.value)}px ${-Math.min(48, up.value)}px` }
         : undefined,
     ),
     reset(): void {
