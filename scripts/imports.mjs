@@ -1,6 +1,6 @@
-// Keeps the folders of src/ in layers and the files free of import cycles.
+// Keeps the folders of src/ in layers, and the files there and in service/ free of import cycles.
 // A file may import from its own folder and from folders of a lower layer; what it needs from above it asks for
-// through a registration that wiring.ts fills. Imports of types alone count for nothing: they are gone at run time.
+// through a registration that wiring.ts fills. Types alone may come from any layer: they are gone at run time.
 import { readdirSync, readFileSync, existsSync, statSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -27,8 +27,8 @@ const layers = [
 ]
 const layerOf = new Map(layers.flatMap((names, rank) => names.map((name) => [name, rank])))
 
-const files = readdirSync(src, { recursive: true })
-  .map((name) => join(src, name))
+const files = [src, resolve(src, '../service')]
+  .flatMap((folder) => readdirSync(folder, { recursive: true }).map((name) => join(folder, name)))
   .filter((name) => /\.(ts|vue)$/.test(name) && !/\.(test|d)\.ts$/.test(name))
 
 function resolveImport(from, specifier) {
@@ -45,16 +45,18 @@ function resolveImport(from, specifier) {
 }
 
 // `import(...)` is left out on purpose: what is loaded later cannot make a cycle at start.
-const statement = /^\s*(?:import|export)\s+(?!type\b)(?:[\w*\s{},$]+?\s+from\s+)?['"]([^'"]+)['"]/gm
+const statement = /^\s*(?:import|export)\s+(?:[\w*\s{},$]+?\s+from\s+)?['"]([^'"]+)['"]/gm
+const isOfTypes = /^\s*(?:import|export)\s+(?:type\b|\{(?:\s*type\s[^,}]+,?)+\s*\})/
 const graph = new Map(
-  files.map((file) => {
-    const code = readFileSync(file, 'utf8')
-    const targets = [...code.matchAll(statement)]
-      .filter(([text]) => !/^\s*(?:import|export)\s+\{(\s*type\s[^,}]+,?)+\s*\}/.test(text))
-      .map(([, specifier]) => resolveImport(file, specifier))
-      .filter(Boolean)
-    return [file, [...new Set(targets)]]
-  }),
+  files.map((file) => [
+    file,
+    [...readFileSync(file, 'utf8').matchAll(statement)]
+      .map(([text, specifier]) => ({
+        target: resolveImport(file, specifier),
+        typesOnly: isOfTypes.test(text),
+      }))
+      .filter(({ target }) => target),
+  ]),
 )
 
 const problems = []
@@ -62,7 +64,8 @@ const folder = (file) => relative(src, file).split('/')[0]
 for (const [file, targets] of graph) {
   const own = layerOf.get(folder(file))
   if (own === undefined) continue // main.ts, App.vue, wiring.ts see everything
-  for (const target of targets) {
+  for (const { target, typesOnly } of targets) {
+    if (typesOnly) continue
     const other = layerOf.get(folder(target))
     if (folder(target) !== folder(file) && (other === undefined || other >= own))
       problems.push(
@@ -80,7 +83,7 @@ function visit(file, path) {
     return
   }
   state.set(file, 'open')
-  for (const target of graph.get(file) ?? []) visit(target, [...path, file])
+  for (const { target } of graph.get(file) ?? []) visit(target, [...path, file])
   state.set(file, 'done')
 }
 for (const file of graph.keys()) visit(file, [])

@@ -4,7 +4,10 @@ import { communitiesIn, mayPostInChannel, mayReadChannel } from './communityRigh
 import { mediaIn } from './media'
 import { isFriend, isVisibility, maySee } from './relations'
 import { fields, list, Refusal, signedIn, text, texts, type SignedCall } from './router'
-import { seededPosts, type SeededComment, type SeededPost } from './seed/posts'
+import type { SeededComment, SeededPost } from './seed/posts'
+import { postsInBelarusian } from './seed/postsInBelarusian'
+import { postsInEnglish } from './seed/postsInEnglish'
+import { postsInRussian } from './seed/postsInRussian'
 import { nameFor } from './views'
 import { nextId, personByNickname, records, type Person, type Visibility, type World } from './world'
 
@@ -62,7 +65,9 @@ const iso = (time: number) => new Date(time).toISOString()
 const postsIn = records((world) => {
   const now = Date.now()
   const named = new Map<string, Post>()
-  const posts = seededPosts.map((seed, index) => {
+  const seeds = [...postsInEnglish, ...postsInRussian, ...postsInBelarusian]
+  seeds.sort((one, other) => other.hoursAgo - one.hoursAgo)
+  const posts = seeds.map((seed, index) => {
     const post = grow(world, seed, index, now - seed.hoursAgo * hour, named)
     if (seed.as) named.set(seed.as, post)
     return post

@@ -4,10 +4,15 @@ import { isFriend, maySee } from './relations'
 import { Refusal, signedIn, text } from './router'
 import { seededAlbums, seededStories } from './seed/stories'
 import { nameFor } from './views'
-import { nextId, personByNickname, records, type Person, type World } from './world'
-
-const visibilities = ['public', 'friends', 'private'] as const
-export type AlbumVisibility = (typeof visibilities)[number]
+import {
+  albumVisibilities,
+  nextId,
+  personByNickname,
+  records,
+  type AlbumVisibility,
+  type Person,
+  type World,
+} from './world'
 
 interface Story {
   id: string
@@ -178,7 +183,7 @@ function titleFrom(value: unknown): string {
 }
 
 function visibilityFrom(value: unknown): AlbumVisibility {
-  const visibility = visibilities.find((one) => one === value)
+  const visibility = albumVisibilities.find((one) => one === value)
   if (!visibility) throw new Refusal(422, 'invalid_visibility')
   return visibility
 }

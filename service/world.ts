@@ -3,6 +3,9 @@
 
 export type Visibility = 'everyone' | 'friends' | 'nobody'
 
+export const albumVisibilities = ['public', 'friends', 'private'] as const
+export type AlbumVisibility = (typeof albumVisibilities)[number]
+
 export const visibilityFields = [
   'profile',
   'name',

@@ -17,13 +17,11 @@ import {
 import { gunzipSync } from 'node:zlib'
 import type { WebSocket } from 'ws'
 import { MediaLine } from './mediaLine'
-import type { Room } from './room'
+import type { Guest, Message, Room } from './room'
 import { readOffer, writeAnswer, type Section } from './sdp'
 import type { RoomToken } from './token'
 import { newId, Track } from './track'
 import { View } from './view'
-
-type Message = NonNullable<ConstructorParameters<typeof SignalResponse>[0]>['message']
 
 const [pingSeconds, silentSeconds] = [5, 15]
 /** A client that hears of the end of its call leaves by itself; one that does not is put out after this time. */
@@ -35,7 +33,7 @@ function readJoinRequest(value: string): JoinRequest {
   return JoinRequest.fromBinary(isPacked ? gunzipSync(joinRequest) : joinRequest)
 }
 
-export class Participant {
+export class Participant implements Guest {
   readonly sid = newId('PA')
   readonly identity: string
   tracks: Track[] = []

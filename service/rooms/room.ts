@@ -1,16 +1,37 @@
 // Who is in a media room, what they publish there, and who speaks.
-import { TrackSource } from '@livekit/protocol'
+import {
+  TrackSource,
+  type DisconnectReason,
+  type ParticipantInfo,
+  type SignalResponse,
+} from '@livekit/protocol'
 import { attendChannel } from '../voiceChannels'
 import type { World } from '../world'
-import type { Participant } from './participant'
 import { mayEnter, ownerOf } from './token'
+import type { Track } from './track'
+
+type FieldsOf<Type extends new (fields: never) => unknown> = NonNullable<ConstructorParameters<Type>[0]>
+export type Message = FieldsOf<typeof SignalResponse>['message']
+
+/** Somebody in a room, as the room and the others there know them. */
+export interface Guest {
+  readonly identity: string
+  readonly tracks: readonly Track[]
+  info(): FieldsOf<typeof ParticipantInfo>
+  send(message: Message): void
+  /** Something new may be there to see, or something has ended. */
+  review(): void
+  keepUp(isWelcome: boolean): void
+  leave(reason?: DisconnectReason): void
+  cut(): void
+}
 
 /** A voice counts as silent when it has not been heard for so long. */
 const pause = 800
 
 export class Room {
   /** By identity, in the order in which they came. */
-  readonly people = new Map<string, Participant>()
+  readonly people = new Map<string, Guest>()
   /** How loud those are who speak. */
   private speaking = new Map<string, number>()
   private watch?: NodeJS.Timeout
@@ -24,13 +45,13 @@ export class Room {
     return [...this.people.values()].flatMap(({ tracks }) => tracks)
   }
 
-  enter(participant: Participant) {
+  enter(participant: Guest) {
     this.watch ??= setInterval(() => this.listen(), 400).unref()
     this.people.set(participant.identity, participant)
     this.tellAbout(participant)
   }
 
-  leave(participant: Participant) {
+  leave(participant: Guest) {
     if (this.people.get(participant.identity) !== participant) return
     this.people.delete(participant.identity)
     this.tellAbout(participant)
@@ -40,7 +61,7 @@ export class Room {
   }
 
   /** Others learn of the person first, then of new or ended tracks. */
-  tellAbout(participant: Participant) {
+  tellAbout(participant: Guest) {
     const participants = [participant.info()]
     for (const other of this.people.values()) other.send({ case: 'update', value: { participants } })
     for (const other of this.people.values()) if (other !== participant) other.review()

@@ -1,8 +1,5 @@
-// What the seeded people have posted on their walls and on those of their groups.
+// How the seeded posts are written down, on the walls of people and of their groups.
 import type { Visibility } from '../world'
-import { postsInBelarusian } from './postsInBelarusian'
-import { postsInEnglish } from './postsInEnglish'
-import { postsInRussian } from './postsInRussian'
 
 /** Who writes, and what. `as` names a comment, `to` the one it answers; people who react are given by nickname. */
 export type SeededComment = [
@@ -33,7 +30,3 @@ export interface SeededPost {
   reactions?: Record<string, string>
   comments?: SeededComment[]
 }
-
-export const seededPosts: SeededPost[] = [...postsInEnglish, ...postsInRussian, ...postsInBelarusian].sort(
-  (a, b) => b.hoursAgo - a.hoursAgo,
-)

@@ -1,5 +1,5 @@
 // What the people of the town have shown each other lately, and the albums in which they keep it.
-import type { AlbumVisibility } from '../stories'
+import type { AlbumVisibility } from '../world'
 
 interface SeedStory {
   by: string

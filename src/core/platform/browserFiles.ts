@@ -1,5 +1,5 @@
 // The same store as a phone's folder, in the browser's own database: there is room for what waits to be sent.
-import type { FileStore } from './files'
+import type { FileStore } from './fileStore'
 
 const databaseName = 'parlivo-files'
 const table = 'files'
@@ -17,13 +17,13 @@ const answerOf = <T>(request: IDBRequest<T>): Promise<T> =>
 function open(): Promise<IDBDatabase> {
   const request = indexedDB.open(databaseName, 1)
   request.onupgradeneeded = () => request.result.createObjectStore(table)
-  opened ??= answerOf(request)
-  opened.catch(() => (opened = null)) // the next call tries again
-  return opened
+  const opening = answerOf(request)
+  opening.catch(() => (opened = null)) // the next call tries again
+  return opening
 }
 
 async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  return (await open()).transaction(table, mode).objectStore(table)
+  return (await (opened ??= open())).transaction(table, mode).objectStore(table)
 }
 
 export const browserFiles: FileStore = {

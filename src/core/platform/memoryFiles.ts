@@ -1,5 +1,5 @@
 // For tests: the phone's folder, kept in memory.
-import type { FileStore } from './files'
+import type { FileStore } from './fileStore'
 
 export interface MemoryFiles extends FileStore {
   files: Map<string, Blob>

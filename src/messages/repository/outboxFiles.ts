@@ -1,5 +1,5 @@
 // The files of unsent messages in the phone's folder: one folder per message, each file under its number.
-import type { FileStore } from '@/core/platform/files'
+import type { FileStore } from '@/core/platform/fileStore'
 import type { MessageAttachment, MessageType } from '@/data/types'
 import { fieldsOf, finite, listOf, text } from '@/data/wireFields'
 import { attachmentIdOf, attachmentTypeOf, fileIndexOf, isVideoMimeType } from '../pendingAttachment'

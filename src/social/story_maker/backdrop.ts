@@ -1,6 +1,6 @@
 // The photo itself, large and blurred, behind the photo. What is blurred is a small copy: drawn large again it looks the
 // same, a whole photo would take a phone a second, and the canvas of an iPhone has no filters at all.
-import type { Size } from './stage'
+import type { Size } from './storyEdits'
 
 /** Three means over so many pixels to each side blur like a bell curve of this width. */
 const reach = 4

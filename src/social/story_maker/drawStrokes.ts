@@ -1,5 +1,4 @@
-import type { Size } from './stage'
-import type { StoryStroke } from './storyEdits'
+import type { Size, StoryStroke } from './storyEdits'
 
 /** Draws lines of two points and more, the stroke's later part only when told so. */
 export function drawStroke(

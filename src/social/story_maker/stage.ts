@@ -1,10 +1,5 @@
 // What can be moved on the stage, whoever moves it: fingers, a mouse, its wheel or the keys.
-import { clamp, storySize, type StoryEditorMode, type StoryEdits } from './storyEdits'
-
-export interface Size {
-  width: number
-  height: number
-}
+import { clamp, storySize, type Size, type StoryEditorMode, type StoryEdits } from './storyEdits'
 
 /** The largest stage in the story's shape that fits. */
 export function fitStage(room: Size): Size {

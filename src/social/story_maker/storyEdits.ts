@@ -1,6 +1,10 @@
 // What somebody has made of a photo before it becomes a story. Places and sizes are shares of the stage's width and height:
 // the same record is drawn on any screen and into the published picture.
-import type { Size } from './stage'
+
+export interface Size {
+  width: number
+  height: number
+}
 
 export interface StoryOverlay {
   file: File

@@ -1,8 +1,8 @@
 // Moves what the mode is about: the photo with two fingers, the photo above it with one or two, a text with one. At a desk
 // the mouse drags each of them, its wheel and the keys do the rest.
 import { readonly, ref, watch } from 'vue'
-import { movableOf, type Movable, type Place, type Size } from './stage'
-import type { StoryEditorMode, StoryEdits } from './storyEdits'
+import { movableOf, type Movable, type Place } from './stage'
+import type { Size, StoryEditorMode, StoryEdits } from './storyEdits'
 import { gripOf, useFingers, type Finger } from './useFingers'
 
 interface Stage {

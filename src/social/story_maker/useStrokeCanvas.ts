@@ -1,11 +1,11 @@
 // The lines on the stage. While one is drawn only its new part is added, once a frame.
 import { markRaw, onScopeDispose, watch, type Ref } from 'vue'
 import { drawStroke } from './drawStrokes'
-import type { Size } from './stage'
 import {
   clamp,
   firstPen,
   newStoryEditId,
+  type Size,
   type StoryEditorMode,
   type StoryEdits,
   type StoryStroke,
