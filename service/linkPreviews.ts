@@ -19,7 +19,7 @@ const pages: Record<string, Page> = {
     title: 'Small type, big trouble',
     description: 'Why 11 px looked fine on your screen and nowhere else.',
   },
-  'https://parlivo.example/join/starry-night': {
+  '/join/starry-night': {
     title: 'Night Sky Club',
     description: 'You are invited. Bring a hat.',
     picture: 'picture-telescope',
@@ -29,7 +29,7 @@ const pages: Record<string, Page> = {
 export function previewOf(world: World, address: string) {
   if (!/^https?:/.test(address) || !URL.canParse(address)) return null
   const url = new URL(address)
-  const known = pages[address]
+  const known = pages[address.replace(world.origin, '')]
   const lastName = url.pathname.split('/').findLast((name) => name !== '') ?? ''
   return {
     url: address,

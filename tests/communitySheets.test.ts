@@ -43,10 +43,9 @@ class Member extends Talker {
     await this.presses('New chat')
     await this.page.getByRole('button', { name: 'Join a community' }).click()
   }
-  async joins(link: string) {
-    await this.link().getByRole('textbox').fill(link)
-    await this.link().getByRole('button', { name: 'Join' }).click()
-  }
+  names = (code: string) => this.link().getByRole('textbox').fill(code)
+  joins = () => this.link().getByRole('button', { name: 'Join' }).click()
+  follows = (link: string) => this.page.goto(link)
 
   async gives(role: string, to: string) {
     await this.about()
@@ -73,9 +72,11 @@ it('lets somebody in by a link, and shows each member what their roles allow', a
   const link = await anna.makesALink()
 
   await grace.wantsToJoin()
-  await grace.joins('last-summer')
+  await grace.names('last-summer')
+  await grace.joins()
   await grace.sees('The link is invalid or has expired')
-  await grace.joins(link)
+  await grace.follows(link)
+  await grace.joins()
   await grace.isIn()
   await grace.looksAtIt()
   expect(await anna.controls()).toEqual(['Edit', 'Invite', 'New channel', 'Notifications', 'Leave'])

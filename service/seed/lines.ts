@@ -69,7 +69,8 @@ function addLine(
   at: number,
   named: Map<string, Message>,
 ) {
-  const [by, text, details = {}] = line
+  const [by, written, details = {}] = line
+  const text = written.replace('https://parlivo.example', world.origin)
   const sender = person(world, by)
   const ids = (nicknames: string) => nicknames.split(' ').map((nickname) => person(world, nickname).id)
   const { event, targets = [], params, replyTo, quote, edited, forwardedFrom, pinnedBy, reactions } = details

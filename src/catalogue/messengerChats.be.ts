@@ -504,6 +504,7 @@ export const messengerChatsBe: BelarusianChats = {
         deleteChannelFailed: 'Не ўдалося выдаліць канал',
         quickFriendPending: 'Чакаем адказу',
         peerBlockedWarning: 'Карыстальнік вас заблакіраваў',
+        messagesClosed: 'Гэты чалавек не прымае паведамленні',
         unknownUser: 'Карыстальнік',
         unblockAndAddConfirm: 'Разблакіраваць і дадаць у сябры?',
         unblockConfirmTitle: 'Разблакіраваць карыстальніка?',

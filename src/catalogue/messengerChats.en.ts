@@ -510,6 +510,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         deleteChannelFailed: 'Failed to delete channel',
         quickFriendPending: 'Requested',
         peerBlockedWarning: 'This user has blocked you',
+        messagesClosed: 'This person is not accepting messages',
         unknownUser: 'User',
         unblockAndAddConfirm: 'Unblock and add as a friend?',
         unblockConfirmTitle: 'Unblock user?',

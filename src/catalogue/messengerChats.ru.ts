@@ -506,6 +506,7 @@ export const messengerChatsRu = {
         deleteChannelFailed: 'Не удалось удалить канал',
         quickFriendPending: 'Ждём ответа',
         peerBlockedWarning: 'Пользователь вас заблокировал',
+        messagesClosed: 'Этот человек не принимает сообщения',
         unknownUser: 'Пользователь',
         unblockAndAddConfirm: 'Разблокировать и добавить в друзья?',
         unblockConfirmTitle: 'Разблокировать пользователя?',

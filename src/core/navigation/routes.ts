@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { RouteRecordRaw } from 'vue-router'
+import type { RouteLocation, RouteRecordRaw } from 'vue-router'
 import { loadTexts } from '../i18n'
 
 declare module 'vue-router' {
@@ -11,6 +11,8 @@ declare module 'vue-router' {
     hideBottomNav?: boolean
     /** The page covers the shell's whole screen. */
     fullscreenOverlay?: boolean
+    /** Its links are sent to others, and open in the app when they are tapped in it. */
+    isInvitation?: boolean
   }
 }
 
@@ -49,6 +51,14 @@ const page = (name: PageName) => async () => (await Promise.all([pages[name](), 
 
 const requiresAuth = true
 const guestOnly = true
+const isInvitation = true
+
+const joiningGroup = ({ params: query }: RouteLocation) => ({ path: '/messenger', query })
+/** A chat with such a link stays open under the question. */
+const joiningCommunity = ({ params: query }: RouteLocation, from: RouteLocation) => ({
+  path: from.name === 'messenger-conversation' ? from.path : '/messenger',
+  query,
+})
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/messenger' },
@@ -106,15 +116,17 @@ export const routes: RouteRecordRaw[] = [
       },
       {
         path: '/join',
+        alias: ['/social/join', '/invite'],
         name: 'social-join',
         component: page('MessengerJoinPage'),
-        meta: { requiresAuth, hideBottomNav: true },
+        meta: { requiresAuth, hideBottomNav: true, isInvitation },
       },
       {
         path: '/invite/:userId',
+        alias: ['/social/invite/:userId', '/messenger/invite/:userId'],
         name: 'social-invite-by-user',
         component: page('MessengerInviteByUserPage'),
-        meta: { requiresAuth, hideBottomNav: true },
+        meta: { requiresAuth, hideBottomNav: true, isInvitation },
       },
       {
         path: '/contacts',
@@ -139,5 +151,7 @@ export const routes: RouteRecordRaw[] = [
       { path: '/feed', name: 'feed', component: page('FeedPage'), meta: { requiresAuth } },
     ],
   },
+  { path: '/join/:joinCommunity', redirect: joiningCommunity, meta: { isInvitation } },
+  { path: '/g/:joinGroup', redirect: joiningGroup, meta: { isInvitation } },
   { path: '/:unknown(.*)*', redirect: '/messenger' },
 ]
