@@ -37,6 +37,20 @@ it('leaves the drafts of another tab alone', () => {
   expect([1, 2].map(start().getDraft)).toEqual(['first', 'second'])
 })
 
+it('follows another window: what is sent there does not stand here to be sent again', () => {
+  const [here, there] = [start(), start()]
+  const write = (id: number, text: string) => {
+    const oldValue = localStorage.getItem(key)
+    there.setDraft(id, text)
+    dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue: localStorage.getItem(key) }))
+  }
+  here.setDraft(2, 'only here')
+  write(1, 'hello')
+  expect([1, 2].map(here.getDraft)).toEqual(['hello', 'only here'])
+  write(1, '')
+  expect([1, 2].map(here.getDraft)).toEqual(['', 'only here'])
+})
+
 it('ends a reply when a message is edited, and drops a quote with its reply', () => {
   const store = start()
   const message = sampleMessage({ id: 5, content: 'text' })

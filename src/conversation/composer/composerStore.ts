@@ -30,9 +30,9 @@ export interface SharedFile {
 const draftsKey = 'parlivo-composer-drafts-v1'
 onUserDataReset(() => removeLocal(draftsKey)) // the store itself is made only when a chat is opened
 
-function readDrafts(): Map<number, string> {
+function readDrafts(json = readLocal(draftsKey)): Map<number, string> {
   try {
-    const stored = Object.entries(Object(JSON.parse(readLocal(draftsKey) ?? '{}')))
+    const stored = Object.entries(Object(JSON.parse(json ?? '{}')))
     return new Map(
       stored.flatMap(([id, text]) =>
         Number.isFinite(Number(id)) && typeof text === 'string' && text.trim() ? [[Number(id), text]] : [],
@@ -67,14 +67,23 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   const sharedFilesByConversation = shallowReactive(new Map<number, SharedFile[]>())
 
   const getDraft = (conversationId: number): string => draftByConversation.get(conversationId) ?? ''
+  const show = (conversationId: number, draft?: string): void =>
+    void (draft ? draftByConversation.set(conversationId, draft) : draftByConversation.delete(conversationId))
 
   function setDraft(conversationId: number, text: string): void {
     const draft = text.trim() ? text : ''
     if (draft === getDraft(conversationId)) return
-    if (draft) draftByConversation.set(conversationId, draft)
-    else draftByConversation.delete(conversationId)
+    show(conversationId, draft)
     storeDraft(conversationId, draft)
   }
+
+  // What another window sends must not stand here to be sent again.
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
+    if (key !== draftsKey) return
+    const [before, after, latest] = [readDrafts(oldValue), readDrafts(newValue), readDrafts()]
+    for (const id of [...before.keys(), ...after.keys()])
+      if (before.get(id) !== after.get(id)) show(id, latest.get(id))
+  })
 
   function setReplyTo(conversationId: number, message: Message, quote?: string | null): void {
     replyToByConversation.set(conversationId, message)
