@@ -70,7 +70,7 @@ it('tells in the chat list of a text that was not sent, and sends a photo by its
   await anna.isNoLongerWarnedOf('Ben Carter')
 })
 
-it('gives texts back as a draft where nothing is kept, and asks before a photo is lost', async () => {
+it('keeps a text also where there is no database, and asks before a photo is lost', async () => {
   const [first] = await meet()
   const anna = await first.opensSecondTab()
   await anna.opens('Ben Carter')
@@ -78,7 +78,7 @@ it('gives texts back as a draft where nothing is kept, and asks before a photo i
   await anna.writes('From the second tab')
   await anna.couldNotSend('From the second tab')
   await anna.reloads()
-  await anna.hasTyped('From the second tab')
+  await anna.couldNotSend('From the second tab')
   await anna.sendsPhoto('The lake')
   expect(await anna.reloadsAfterQuestion()).toBe('beforeunload')
 })

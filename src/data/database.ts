@@ -155,9 +155,6 @@ function giveUp(error: unknown): void {
   attempt = null
 }
 
-/** The same as `hasCache`, for the moments that leave no time to wait. */
-export const hasOpenCache = (): boolean => handle !== null
-
 /** Whether what is written now can be read again. */
 export const hasCache = async (): Promise<boolean> => (await getDatabase()) !== noCacheConnection
 

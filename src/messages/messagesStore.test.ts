@@ -267,6 +267,24 @@ it('shows the first message of a new chat, also after a restart', async () => {
   expect(offline.texts(id).at(-1)).toBe('Welcome')
 })
 
+it('keeps a chat that was opened before the list of chats came, and what was written in it', async () => {
+  const sqlite = memorySqlite()
+  await write(ben, 'Hello')
+  await trouble('fault', { method: 'GET', path: '/conversations$', delay: 2000 })
+  const client = await openClient(service.address, anna, sqlite)
+  clients.add(client)
+  await client.connect()
+  await trouble('fault', { ...posting, status: 500 })
+  await Promise.all([client.open(chat), client.messages.sendText(chat, anna.id, 'Anna', 'Not sent')])
+  await end(client)
+
+  await trouble('silent')
+  const offline = await openClient(service.address, anna, sqlite)
+  clients.add(offline)
+  await offline.open(chat)
+  expect(offline.texts(chat)).toEqual(['Hello', 'Not sent'])
+})
+
 describe('far back in a chat', () => {
   let client: TestClient
   let texts: string[]

@@ -90,10 +90,12 @@ export const sentCopyOf = ({ id, conversationId, clientMessageId }: Message): Me
       )
     : undefined
 
-/** Newest first */
-export const unsentTexts = (): Message[] =>
+/** Those that are whole without a file of this device: texts, stickers and posts */
+export const unsentWithoutFiles = (): Message[] =>
   chatsWithMessages().flatMap((conversationId) =>
-    listOf(conversationId).filter(({ id, type }) => isTempMessageId(id) && type === 'text'),
+    listOf(conversationId).filter(
+      ({ id, attachments }) => isTempMessageId(id) && attachments.every(({ mediaId }) => mediaId),
+    ),
   )
 
 export const isDetachedFromLatest = (conversationId: number): boolean =>

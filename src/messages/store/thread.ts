@@ -6,7 +6,7 @@ import { isRefusal } from '@/data/chatTransport'
 import { setMessagesSyncedRevision } from '@/data/messageDao/conversations'
 import { getAllUnsentCachedMessages, getCachedMessagesBefore } from '@/data/messageDao/messages'
 import { deleteCachedMessagesBetween } from '@/data/messageDao/outdated'
-import type { Message } from '@/data/types'
+import type { Conversation, ConversationRow, Message } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { prefetchMessagesMedia } from '../mediaCache'
 import { findCopy, isTempMessageId, mergeMessageLists, receivePage } from '../messageRules'
@@ -23,6 +23,8 @@ import { hydrateFromOutbox } from '../repository/outbox'
 import { loadCachedThread, needsSync, windowSize } from '../repository/threadSync'
 import { prefetchVoiceMedia } from '../voiceLoader'
 import { endAnnouncement, newestGates, pageGates } from './gate'
+import { takeKeptMessages } from './leavingPage'
+import { cacheLocalCopy, cacheUnsent } from './localCopy'
 import { markConversationRead } from './marks'
 import {
   activeConversationId,
@@ -32,6 +34,7 @@ import {
   hasMoreNewer,
   isDetachedFromLatest,
   listOf,
+  sentCopyOf,
   setList,
   admit,
   stretches,
@@ -115,7 +118,7 @@ async function load(
       firstLoads.delete(conversationId)
     }
     if (forceSync || needsSync(cached, revisionOf(conversationId)))
-      await sync(conversationId, viewerId, reliable, isCurrent, openGate)
+      await sync(conversationId, viewerId, reliable, isCurrent, openGate, cached.conversation)
     else prefetchMedia(listOf(conversationId))
     return isCurrent()
   } catch (error) {
@@ -139,11 +142,14 @@ const revisionOf = (conversationId: number): number | null =>
 /** For the start of the messenger: what was not sent is remembered in every chat, before any is opened. */
 export async function showUnsent(): Promise<void> {
   const holds = holdSession()
+  const kept = takeKeptMessages()
+  kept.forEach(cacheLocalCopy)
   const unsent = await getAllUnsentCachedMessages()
     .then(hydrateFromOutbox)
     .catch(() => [])
   if (holds())
-    for (const copy of admit(unsent)) if (!findMessage(copy.conversationId, copy.id)) addLocalCopy(copy)
+    for (const copy of admit([...kept, ...unsent]))
+      if (!findMessage(copy.conversationId, copy.id) && !sentCopyOf(copy)) addLocalCopy(copy)
 }
 
 /** Empties the list but for what was not sent yet, which may be nowhere else. */
@@ -192,8 +198,10 @@ async function sync(
   reliable: number,
   isCurrent: () => boolean,
   openGate: () => void,
+  row: ConversationRow | null,
 ): Promise<void> {
   const isConnected = holdConnection()
+  const conversation = row ?? introduceToCache(conversationId)
   const revision = revisionOf(conversationId)
   const { oldest = Infinity } = stretches.get(conversationId) ?? {}
   const wasInStep = isInStep(conversationId)
@@ -204,6 +212,7 @@ async function sync(
     const known = listOf(conversationId)
     const query = { limit: pageSize, before_id: pages ? from : undefined }
     const page = await fetchMessagesPage(conversationId, query, viewerId)
+    await conversation
     if (!isCurrent()) return
     // An app that is closed before the older pages are here must find out what it misses.
     if (reliable && startOf(page) > reliable)
@@ -217,12 +226,21 @@ async function sync(
   stretches.set(conversationId, { oldest: from, newest })
   // 0 stands for the beginning of the chat, which may have been reached before.
   hasMore.set(conversationId, from > 0)
+  if (!(await conversation)) return
 
   // With the connection held, all that changed since the question has come by event.
   const isFollowed = isConnected()
   const synced = isFollowed ? revisionOf(conversationId) : revision
   if (synced !== null) void changeCache(() => setMessagesSyncedRevision(conversationId, synced))
   if (isFollowed) setInStep(conversationId)
+}
+
+/** Opened from a link, a chat may be new to this device: the cache refuses its messages until it knows the chat. */
+async function introduceToCache(conversationId: number): Promise<Conversation | null> {
+  const { ensureConversation } = useConversationsStore()
+  const conversation = await ensureConversation(conversationId).catch(() => null)
+  cacheUnsent()
+  return conversation
 }
 
 /** The service has no other messages from this one up to the newest of the page. */
