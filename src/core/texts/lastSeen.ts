@@ -8,15 +8,25 @@ const formatters = new Map<string, Intl.DateTimeFormat>()
 const fallback = 'ru'
 const deviceLocale = new Intl.DateTimeFormat().resolvedOptions().locale
 
-/** The time of day, or the day and month. Without a locale as the device writes them. */
-export function formatMoment(moment: Date, locale: string | undefined, form: 'clock' | 'day'): string {
+/** Chat lists count to 24 in every language; whatever stands beside them does, too. */
+const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+const forms = {
+  clock,
+  day: { day: 'numeric', month: 'short' },
+  date: { day: 'numeric', month: 'short', year: 'numeric' },
+  dayAndClock: { day: 'numeric', month: 'long', ...clock },
+} satisfies Record<string, Intl.DateTimeFormatOptions>
+
+/** The device's own English if it speaks that: in some of it days come before months, in some after them. */
+const spoken = (locale: string | undefined): string =>
+  locale === undefined || deviceLocale.startsWith(`${locale}-`) ? deviceLocale : locale
+
+/** A moment in one of the forms above. Without a locale as the device writes it. */
+export function formatMoment(moment: Date, locale: string | undefined, form: keyof typeof forms): string {
   const key = `${form} ${locale}`
   let formatter = formatters.get(key)
   if (!formatter) {
-    formatter = new Intl.DateTimeFormat(
-      [locale ?? deviceLocale, fallback],
-      form === 'clock' ? { hour: '2-digit', minute: '2-digit' } : { day: 'numeric', month: 'short' },
-    )
+    formatter = new Intl.DateTimeFormat([spoken(locale), fallback], forms[form])
     formatters.set(key, formatter)
   }
   return formatter.format(moment)

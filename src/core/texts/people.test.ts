@@ -4,7 +4,7 @@ import { avatarColorClass, getInitials } from '../ui/avatar'
 import { contactDisplayName, contactInitials, contactMatchesQuery, contactTelHref } from './contactCard'
 import { formatContactPhone } from './contactPhone'
 import { translator } from '../i18n'
-import { formatLastSeen, formatShortDate } from './lastSeen'
+import { formatLastSeen, formatMoment, formatShortDate } from './lastSeen'
 
 it.each([
   ['8 (999) 123-45-67', '+7 999 123-45-67'],
@@ -88,4 +88,13 @@ it('ends a row with the time of today or the day before it', () => {
   expect(formatShortDate('2026-03-29T23:59:00', 'en-GB')).toBe('29 Mar')
   expect(formatShortDate('2026-03-29T23:59:00', 'xx')).toBe('29 мар.') // no browser has dates in this language
   expect(formatShortDate('')).toBe('')
+})
+
+it('counts the hours to 24 in every language', () => {
+  const afternoon = new Date('2026-03-30T14:48:00')
+  const night = new Date('2026-03-30T00:05:00')
+  for (const locale of ['en', 'en-US', 'ru', 'be', undefined]) {
+    expect(formatMoment(afternoon, locale, 'clock')).toBe('14:48')
+    expect(formatMoment(night, locale, 'dayAndClock')).toMatch(/^(30|March).*\D00:05$/)
+  }
 })
