@@ -139,17 +139,24 @@ export interface World {
   records: Map<symbol, unknown>
 }
 
+const areas: ((world: World) => unknown)[] = []
+
 /**
  * Records of one area: `const packsIn = records(() => new Map<number, Pack>())`, then `packsIn(world).get(id)`.
- * Each world starts with what `seed` answers when the area first looks; people and conversations are there by then.
+ * Each world starts with what `seed` answers; people and conversations are there by then.
  */
 export function records<T>(seed: (world: World) => T): (world: World) => T {
   const key = Symbol('records')
-  return (world) => {
+  const recordsIn = (world: World) => {
     if (!world.records.has(key)) world.records.set(key, seed(world))
     return world.records.get(key) as T
   }
+  areas.push(recordsIn)
+  return recordsIn
 }
+
+/** Seeds know people by their nicknames, so they are all laid before anybody can take another one. */
+export const seedRecords = (world: World): void => areas.forEach((recordsIn) => recordsIn(world))
 
 export function newPerson(fields: Pick<Person, 'id' | 'nickname' | 'password' | 'phone'>): Person {
   return {

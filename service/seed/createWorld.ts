@@ -2,7 +2,7 @@
 import { linkSteam } from '../steam'
 import { mediaIn } from '../media'
 import { seededPeople } from '../people'
-import { addConversation, newMember, newPerson, type Person, type World } from '../world'
+import { addConversation, newMember, newPerson, seedRecords, type Person, type World } from '../world'
 import type { Chat } from './chats'
 import { chatsInBelarusian } from './belarusian'
 import { createCommunities } from './createCommunities'
@@ -77,5 +77,6 @@ export function createWorld(origin: string, now = Date.now()): World {
 
   // New ids start at the clock: a browser that remembers an earlier run never meets two messages with one id.
   world.lastId = Math.floor(now / 1000)
+  seedRecords(world)
   return world
 }
