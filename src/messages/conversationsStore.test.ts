@@ -68,17 +68,25 @@ describe('the list of the service', () => {
     })
   })
 
-  it('is older than what comes in meanwhile', async () => {
+  it('is older than what comes in or is changed meanwhile', async () => {
+    store.applyRemoteConversation(wire(3))
     const answer = held<Reply>()
     answers[`GET ${path}`] = answer.promise
     const refreshing = store.refresh()
     store.applyRemoteConversation(wire(2, { history_revision: 1 }))
     store.applyRemoteConversation(wire(1, { name: 'New name', history_revision: 5 }))
-    answer.give(lists(wire(1, { history_revision: 4 })))
+    await store.togglePin(3)
+    answer.give(lists(wire(1, { history_revision: 4 }), wire(3)))
     await refreshing
     expect(store.byId.get(1)?.name).toBe('New name')
+    expect(store.byId.get(3)?.isPinned).toBe(true)
     await cacheWritten()
-    expect((await listCachedConversations()).map(({ name }) => name).sort()).toEqual(['Chat 2', 'New name'])
+    const cached = (await listCachedConversations()).map(({ name, is_pinned }) => [name, is_pinned])
+    expect(cached.sort()).toEqual([
+      ['Chat 2', 0],
+      ['Chat 3', 1],
+      ['New name', 0],
+    ])
   })
 
   it.each([lists(wire(1), wire(3)), { status: 500 }])(

@@ -84,8 +84,11 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     // What came by event meanwhile is newer than the list.
     const newer = items.value.filter((held) => {
       const revision = listed.get(held.id)?.historyRevision
-      if (before.get(held.id) === held) return false
-      return revision === undefined ? !before.has(held.id) : held.historyRevision > revision
+      const known = before.get(held.id)
+      if (known === held) return false
+      if (revision === undefined) return !known
+      // A pin leaves the revision as it was.
+      return known ? held.historyRevision >= revision : held.historyRevision > revision
     })
     for (const held of newer) {
       listed.set(held.id, held)
