@@ -21,8 +21,7 @@ type Answers = Record<string, Answer>
 const nothing = () => {}
 const fileAddress = '/_capacitor_file_/'
 
-function preferences(): Answers {
-  const values = new Map<string, string>()
+function preferences(values: Map<string, string>): Answers {
   return {
     get: ({ key }: { key: string }) => ({ value: values.get(key) ?? null }),
     set: ({ key, value }: { key: string; value: string }) => void values.set(key, value),
@@ -105,6 +104,7 @@ function sqlite(platform: string): Answers {
 
 export class Phone {
   private readonly files = new Map<string, Buffer>()
+  private readonly values = new Map<string, string>()
   private readonly plugins: Record<string, Answers>
   private context!: BrowserContext
 
@@ -125,7 +125,7 @@ export class Phone {
       Haptics: { impact: nothing, vibrate: nothing },
       Keyboard: { hide: nothing, setScroll: nothing, setAccessoryBarVisible: nothing },
       Network: { getStatus: () => ({ connected: true }) },
-      Preferences: preferences(),
+      Preferences: preferences(this.values),
       PushNotifications: {
         requestPermissions: () => ({ receive: 'granted' }),
         register: nothing,
@@ -148,6 +148,11 @@ export class Phone {
 
   answers(plugin: string, answers: Answers) {
     this.plugins[plugin] = { ...this.plugins[plugin], ...answers }
+  }
+
+  /** Puts values among the app's preferences. */
+  remembers(values: Record<string, string>) {
+    for (const [key, value] of Object.entries(values)) this.values.set(key, value)
   }
 
   /** Puts a file on the phone and answers its path, as the native side of a recorder does. */

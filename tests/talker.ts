@@ -7,6 +7,18 @@ import type { Phone } from './phone'
 const passwords = { anna: 'anna123', ben: 'ben1234', grace: 'grace123', yanka: 'yanka123', heavy: 'heavy123' }
 export type Nickname = keyof typeof passwords
 
+/** What the app keeps on the device of somebody who has signed in. */
+async function keptSession(nickname: Nickname, world: string): Promise<Record<string, string>> {
+  const answer = await fetch(`${inject('address')}/api/v1/auth/login`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Cookie: `world=${world}` },
+    body: JSON.stringify({ login: nickname, password: passwords[nickname] }),
+  })
+  const { access_token, refresh_token } = await answer.json()
+  const claims = JSON.parse(Buffer.from(access_token.split('.')[1], 'base64url').toString())
+  return { auth_token: access_token, auth_refresh_token: refresh_token, auth_user_id: claims.sub }
+}
+
 export class Talker {
   constructor(
     private readonly nickname: Nickname,
@@ -14,8 +26,8 @@ export class Talker {
   ) {}
 
   /**
-   * People who are to meet share a world. With a phone they use the app, without one a browser, which all share unless
-   * somebody has one of their own.
+   * Begins with the chats, as on every day but the first. People who are to meet share a world. With a phone they use the
+   * app, without one a browser, which all share unless somebody has one of their own.
    */
   static async signsIn<T extends Talker>(
     this: new (nickname: Nickname, page: Page) => T,
@@ -23,23 +35,22 @@ export class Talker {
     world: string,
     { phone, browser, ...options }: BrowserContextOptions & { phone?: Phone; browser?: Browser } = {},
   ): Promise<T> {
-    const address = inject('address')
+    const origin = inject('address')
+    const session = await keptSession(nickname, world)
+    const localStorage = Object.entries(session).map(([name, value]) => ({ name, value }))
     const context = await (browser ?? (await openBrowser())).newContext({
       locale: 'en-GB',
       viewport: { width: 390, height: 844 },
       reducedMotion: 'reduce',
+      storageState: { cookies: [], origins: [{ origin, localStorage }] },
       ...options,
     })
-    await context.addCookies([{ name: 'world', value: world, url: address }])
+    await context.addCookies([{ name: 'world', value: world, url: origin }])
     context.setDefaultTimeout(15_000)
+    phone?.remembers(session)
     await phone?.runs(context)
     const talker = new this(nickname, await context.newPage())
-    await talker.page.goto(`${address}/login`)
-    await talker.presses('Sign in with a password')
-    await talker.page.getByLabel('Nickname').fill(nickname)
-    await talker.page.getByLabel('Password', { exact: true }).fill(passwords[nickname])
-    await talker.presses('Sign in')
-    await talker.page.waitForURL(`${address}/messenger`)
+    await talker.page.goto(`${origin}/messenger`)
     return talker
   }
 
