@@ -48,6 +48,15 @@ class Person extends Talker {
     await this.list().evaluate((list) => list.parentElement?.scrollTo(0, list.scrollHeight))
     await this.list().locator('[aria-posinset="500"]').getByRole('button').focus()
   }
+  taps = (name: string) => this.chat(name).click()
+  async deletes(name: string) {
+    await this.chat(name).click({ button: 'right' })
+    await this.page.getByRole('menuitem', { name: 'Delete' }).click()
+    await this.presses('Delete')
+  }
+  isWithNobody = () => this.field().waitFor({ state: 'detached' })
+  hasFocusIn = (name: string) =>
+    this.page.evaluate((start) => document.activeElement?.textContent.startsWith(start), name)
   pressesKey = (key: string) => this.page.keyboard.press(key)
   /** Of the chat that has the focus */
   place = async () => Number(await this.page.locator('li:focus-within').getAttribute('aria-posinset'))
@@ -123,4 +132,20 @@ it('reaches the last of 500 chats, and goes through them by key', async () => {
   await expect.poll(heavy.place, soon).toBe(500)
   for (let step = 0; step < 30; step += 1) await heavy.pressesKey('ArrowUp')
   expect(await heavy.place()).toBe(470)
+})
+
+it('leaves the keys with the open chat beside the list, and shows no chat once that is deleted', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), { viewport: { width: 1400, height: 900 } })
+  await anna.presses('Search')
+  await anna.searches('carter')
+  await anna.taps('Ben Carter')
+  await anna.canWrite()
+  await anna.pressesKey('Escape')
+  await expect.poll(async () => (await anna.chats()).length, soon).toBeGreaterThan(1)
+  await anna.canWrite()
+  await anna.taps('Ben Carter')
+  await anna.canWrite()
+  await anna.deletes('Ben Carter')
+  await anna.isWithNobody()
+  await expect.poll(() => anna.hasFocusIn('Максим'), soon).toBe(true)
 })

@@ -31,9 +31,13 @@ export function useStickerPanel(focusField: () => void) {
     isOpen,
     isMounted,
     toggle(): void {
-      if (isOpen.value) return focusField() // which closes it
+      if (isOpen.value) {
+        change(false, true)
+        return focusField()
+      }
       change(true)
-      hideKeyboard()
+      // Where there is no keyboard to hide, its user can go on typing.
+      if (!matchMedia('(hover: hover)').matches) hideKeyboard()
     },
     close: (): void => change(false),
     /** The field has the focus now. */

@@ -52,6 +52,20 @@ it('gives the focus back to what opened it, also inside another sheet', async ()
   expect(document.activeElement).toBe(opener)
 })
 
+it('gives the focus to what stood beside it when what opened it is gone', async () => {
+  const button = () => document.body.appendChild(document.createElement('button'))
+  const before = button()
+  const opener = button()
+  opener.focus()
+  open.first = true
+  await pass(500)
+  opener.remove()
+  open.first = false
+  await pass(500)
+  expect(document.activeElement).toBe(before)
+  before.remove()
+})
+
 it('gives the scrolling back when the last sheet has gone, in whatever order', async () => {
   document.body.style.overflow = 'auto'
   open.first = open.second = true

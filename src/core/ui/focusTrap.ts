@@ -1,5 +1,6 @@
 import { createFocusTrap } from 'focus-trap'
 import { onBeforeUnmount, watch } from 'vue'
+import { rememberFocus } from './focusReturn'
 
 interface Options {
   /** Where the focus goes first; the element itself by default. */
@@ -25,7 +26,7 @@ export function useFocusTrap(
   onBeforeUnmount(() => release())
 
   function trapFocus(element: HTMLElement): () => void {
-    const opener = document.activeElement
+    const giveBack = rememberFocus(element)
     let resumed = false
     const trap = createFocusTrap(element, {
       // When an overlay above this one closes, the focus goes back to what opened it, not to the start.
@@ -47,11 +48,8 @@ export function useFocusTrap(
       const { activeElement, body } = document
       // What the element was closed for may have taken the focus meanwhile.
       const isFree = activeElement === body || element.contains(activeElement)
-      if (!isFree) return
-      if (opener instanceof HTMLElement && opener !== body && opener.isConnected)
-        opener.focus({ preventScroll: true })
       // While it fades away, keys would still press its buttons.
-      else if (activeElement instanceof HTMLElement) activeElement.blur()
+      if (isFree && !giveBack() && activeElement instanceof HTMLElement) activeElement.blur()
     }
   }
 }

@@ -1,0 +1,36 @@
+// Keys must always reach something: when what had the focus is gone, it goes to what stands in its place.
+import { onScopeDispose } from 'vue'
+
+const nowhere = () => {}
+let typingPlace = nowhere
+
+/** The calling component has the text field of the page: where its user goes on who has done with everything else. */
+export function useTypingPlace(focus: () => void): void {
+  typingPlace = focus
+  onScopeDispose(() => {
+    if (typingPlace === focus) typingPlace = nowhere
+  })
+}
+
+export const goToTypingPlace = (): void => typingPlace()
+
+function take(element: Element | null): boolean {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true })
+  return element !== document.body && document.activeElement === element
+}
+
+/** For a layer that takes the focus: answers what gives it back, or says that nothing has taken it. */
+export function rememberFocus(layer?: Element | null): () => boolean {
+  const opener = document.activeElement
+  const all = [...document.querySelectorAll('a[href], button, input, textarea, [tabindex]')]
+  const around = all.filter((element) => !layer?.contains(element))
+  const at = opener ? around.indexOf(opener) : -1
+  const neighbours = at < 0 ? [] : [...around.slice(at + 1), ...around.slice(0, at).reverse()]
+
+  return () => {
+    if (take(opener)) return true
+    const before = document.activeElement
+    goToTypingPlace()
+    return document.activeElement !== before || neighbours.some(take)
+  }
+}
