@@ -1,7 +1,7 @@
 // What the chat endpoints share: finding a conversation, adding to it, and telling its members.
-import { isOnline, tell } from './realtime'
+import { isOnline, tell, tellMembers } from './realtime'
 import { Refusal, type SignedCall } from './router'
-import { conversationFor, messageFor } from './views'
+import { conversationFor, isVisibleTo, messageFor } from './views'
 import {
   findMessage,
   nextId,
@@ -81,11 +81,24 @@ export function tellOfMessage(world: World, conversation: Conversation, message:
   tell(world, viewer.id, 'chat.conversation.updated', conversationFor(world, conversation, viewer))
 }
 
-/** Adds a message and tells everybody, the sender included. */
+/** Adds a message and tells everybody who may see it, the sender included. */
 export function postMessage(world: World, conversation: Conversation, fields: NewMessage): Message {
   const message = addMessage(world, conversation, fields)
-  for (const viewer of listeners(world, conversation)) tellOfMessage(world, conversation, message, viewer)
+  for (const viewer of listeners(world, conversation))
+    if (isVisibleTo(message, conversation, viewer)) tellOfMessage(world, conversation, message, viewer)
   return message
+}
+
+export function tellOfEdit(world: World, conversation: Conversation, message: Message) {
+  for (const viewer of listeners(world, conversation))
+    tell(world, viewer.id, 'chat.message.updated', messageFor(world, conversation, message, viewer))
+  changed(world, conversation)
+}
+
+/** Call `changed` when all that goes is gone. */
+export function removeMessage(world: World, conversation: Conversation, message: Message) {
+  conversation.messages.splice(conversation.messages.indexOf(message), 1)
+  tellMembers(world, conversation, 'chat.message.deleted', { message_id: message.id })
 }
 
 /** A line like "Anna added Ben"; the client words it from the event. */

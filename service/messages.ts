@@ -7,8 +7,10 @@ import {
   ownConversation,
   ownMessage,
   postMessage,
+  removeMessage,
   requireRight,
   right,
+  tellOfEdit,
   tellOfMessage,
   type NewMessage,
 } from './chat'
@@ -16,7 +18,7 @@ import { requirePosting } from './communityRights'
 import { previewOf } from './linkPreviews'
 import { mediaIn } from './media'
 import { page, walk } from './pages'
-import { tell, tellMembers } from './realtime'
+import { tell } from './realtime'
 import { fields, list, numbers, Refusal, signedIn, text, type SignedCall } from './router'
 import { switchesIn, switchFor } from './switches'
 import { isVisibleTo, messageFor } from './views'
@@ -116,11 +118,6 @@ const requireNoBlock = (world: World, conversation: Conversation) => {
     throw new Refusal(403, 'blocked')
 }
 
-function remove(world: World, conversation: Conversation, message: Message) {
-  conversation.messages.splice(conversation.messages.indexOf(message), 1)
-  tellMembers(world, conversation, 'chat.message.deleted', { message_id: message.id })
-}
-
 export const messageRoutes = [
   signedIn('GET /v1/chat/conversations/:id/messages', (call) => {
     const root = Number(call.query.get('thread_root_id'))
@@ -173,9 +170,7 @@ export const messageRoutes = [
     message.body = content
     message.edited = true
     if (body.link_preview !== undefined) message.linkPreview = readPreview(world, body.link_preview)
-    for (const viewer of listeners(world, conversation))
-      tell(world, viewer.id, 'chat.message.updated', messageFor(world, conversation, message, viewer))
-    changed(world, conversation)
+    tellOfEdit(world, conversation, message)
   }),
   signedIn('DELETE /v1/chat/conversations/:id/messages/:mid', (call) => {
     const { world, me, body, query } = call
@@ -185,8 +180,8 @@ export const messageRoutes = [
       if (message.senderId !== me.id) requireRight(conversation, member, right.messages)
       if (body.delete_comments === true)
         for (const comment of conversation.messages.filter(({ threadRoot }) => threadRoot === message.id))
-          remove(world, conversation, comment)
-      remove(world, conversation, message)
+          removeMessage(world, conversation, comment)
+      removeMessage(world, conversation, message)
     } else {
       message.deletedFor = (message.deletedFor ?? new Set()).add(me.id)
       tell(world, me.id, 'chat.message.deleted', { conversation_id: conversation.id, message_id: message.id })

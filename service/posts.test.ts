@@ -66,6 +66,30 @@ it('opens the wall of a group to its members only', async () => {
     expect(await statusOf(ben!, line, line.startsWith('POST') ? draft : undefined), line).toBe(403)
 })
 
+it('tells the members of a group in their chat lists what is new on its wall', async () => {
+  const [grace, ben] = await Promise.all(['grace', 'ben'].map((name) => signIn(name, 'rows')))
+  const { id: seededId, owner_id: id } = (await feedOf(ben!)).find((post) => post.owner_type === 'group')!
+  const wall = `/v1/walls/group/${id}/posts`
+  const row = async () => {
+    const { unread_count, last_message } = (await ben!.send(`GET /v1/chat/conversations/${id}`)).body
+    return [unread_count, last_message.type, last_message.body]
+  }
+  const { comments } = await ask<{ comments: { text: string }[] }>(ben!, `GET /v1/posts/${seededId}/comments`)
+  expect(await row()).toEqual([2, 'text', comments.at(-1)!.text])
+
+  await ben!.send(`PUT /v1/chat/conversations/${id}/read`)
+  const post = await ask<Post>(grace!, `POST ${wall}`, draft)
+  expect(await row()).toEqual([1, 'text', 'Hello'])
+  await ask(grace!, `PUT /v1/posts/${post.id}`, { ...draft, text: 'Hello!' })
+  expect(await row()).toEqual([1, 'text', 'Hello!'])
+  await ask(grace!, `POST /v1/posts/${post.id}/comments`, { text: 'Anybody?' })
+  expect(await row()).toEqual([2, 'text', 'Anybody?'])
+  await ask(grace!, `POST ${wall}`, { ...draft, text: '', repost_of: post.id })
+  expect(await row()).toEqual([3, 'post_share', ''])
+  await grace!.send(`DELETE /v1/posts/${post.id}`)
+  expect(await row()).toEqual([0, 'text', comments.at(-1)!.text])
+})
+
 it('keeps people apart who have blocked each other', async () => {
   const [anna, ben] = await Promise.all(['anna', 'ben'].map((name) => signIn(name, 'blocked')))
   await anna!.send('POST /v1/users/contacts/block', { target_user_id: ben!.id })

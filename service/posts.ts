@@ -1,6 +1,7 @@
 // Posts on the walls of people and groups, the feed, and what people do with them. A repost is the same post on another
 // wall: it has comments of its own, but shares text, media, poll and reactions with its original.
-import { communitiesIn, mayPostInChannel, mayReadChannel } from './communityRights'
+import type { NewMessage } from './chat'
+import { communitiesIn } from './communityRights'
 import { mediaIn } from './media'
 import { isFriend, isVisibility, maySee } from './relations'
 import { fields, list, Refusal, signedIn, text, texts, type SignedCall } from './router'
@@ -9,7 +10,16 @@ import { postsInBelarusian } from './seed/postsInBelarusian'
 import { postsInEnglish } from './seed/postsInEnglish'
 import { postsInRussian } from './seed/postsInRussian'
 import { nameFor } from './views'
-import { nextId, personByNickname, records, type Person, type Visibility, type World } from './world'
+import { announce, announceEdit, isCleared, mayPostOnWall, mayReadWall, withdraw, type Wall } from './walls'
+import {
+  nextId,
+  personByNickname,
+  records,
+  type Message,
+  type Person,
+  type Visibility,
+  type World,
+} from './world'
 
 type Reactions = Map<string, Set<string>>
 
@@ -20,6 +30,7 @@ interface Comment {
   parentId: string | null
   reactions: Reactions
   createdAt: number
+  line?: Message
 }
 
 interface Poll {
@@ -32,17 +43,17 @@ interface Poll {
 
 interface PostMedia {
   media_id: string
-  kind: 'image' | 'video'
+  kind: 'image' | 'video' | 'file'
   width?: number
   height?: number
   duration_seconds?: number
+  file_name?: string
+  file_size?: number
 }
 
-interface Post {
+interface Post extends Wall {
   id: string
   authorId: string
-  ownerType: string
-  ownerId: string
   /** Nothing in a repost, until its author writes something else. */
   text: string | null
   media: PostMedia[] | null
@@ -55,6 +66,7 @@ interface Post {
   /** No two posts have the same: pages go on from it. */
   createdAt: number
   updatedAt: number
+  line?: Message
 }
 
 const minute = 60_000
@@ -161,31 +173,20 @@ const announcements = (world: World): Post[] =>
         views: 40 + (message.id % 50),
         createdAt: message.createdAt,
         updatedAt: message.createdAt,
+        line: message,
       })),
     )
 
 // ---- Who may see what
 
-type Wall = Pick<Post, 'ownerType' | 'ownerId'>
-
-/** Walls that are nobody's own belong to the members of a group or of a channel's community. */
-function mayReadWall(world: World, { ownerType, ownerId }: Wall, viewer: Person): boolean {
-  if (ownerType === 'channel') return mayReadChannel(world, ownerId, viewer)
-  const group = world.conversations.get(Number(ownerId))
-  return group?.type === 'group' && group.members.has(viewer.id)
-}
-
-const mayPostOnWall = (world: World, wall: Wall, author: Person) =>
-  wall.ownerType === 'channel'
-    ? mayPostInChannel(world, wall.ownerId, author)
-    : mayReadWall(world, wall, author)
-
 const areApart = (one: Person, other: Person) => one.blocked.has(other.id) || other.blocked.has(one.id)
 
 function mayRead(world: World, post: Post, viewer: Person): boolean {
   const author = world.people.get(post.authorId)
-  if (!author || (post.original && !mayRead(world, post.original, viewer))) return false
-  if (post.ownerType !== 'user') return mayReadWall(world, post, viewer)
+  // As with messages, people may pass on from one wall to another what they read there.
+  const isPassedOn = post.ownerType !== 'user' && post.original?.ownerType !== 'user'
+  if (!author || (post.original && !isPassedOn && !mayRead(world, post.original, viewer))) return false
+  if (post.ownerType !== 'user') return mayReadWall(world, post, viewer) && !isCleared(world, post, viewer)
   if (author === viewer) return true
   if (areApart(author, viewer) || !maySee('profile', author, viewer)) return false
   return post.visibility === 'everyone' || (post.visibility === 'friends' && isFriend(author, viewer))
@@ -258,6 +259,10 @@ function postView(world: World, post: Post, viewer: Person): object {
   }
 }
 
+const commentLineOf = ({ line }: Post, { authorId, text: body }: Comment): NewMessage => ({
+  ...{ senderId: authorId, type: 'text', body, replyTo: line?.id, deletedFor: line?.deletedFor },
+})
+
 const commentView = (world: World, post: Post, comment: Comment, viewer: Person) => ({
   id: comment.id,
   post_id: post.id,
@@ -285,8 +290,10 @@ function page({ world, me, query }: SignedCall, belongs: (post: Post) => boolean
 function mediaOf(world: World, id: string): PostMedia {
   const media = mediaIn(world).get(id)
   if (!media) throw new Refusal(400, 'media_not_found')
-  const { width, height } = media
-  return { media_id: id, kind: media.mimeType.startsWith('video/') ? 'video' : 'image', width, height }
+  const { width, height, mimeType, fileName } = media
+  if (!/^(image|video)\//.test(mimeType))
+    return { media_id: id, kind: 'file', file_name: fileName, file_size: media.read().length }
+  return { media_id: id, kind: mimeType.startsWith('video/') ? 'video' : 'image', width, height }
 }
 
 /** The sizes of videos and their length are known only to who sent them. */
@@ -316,6 +323,40 @@ function readPoll(value: unknown): Poll | null {
   }
 }
 
+/** What the chat list says of a post. */
+function lineOf(world: World, post: Post): NewMessage {
+  const { authorId, original, text: written, media, poll } = post
+  const attachments = media?.map(({ media_id: mediaId, kind, file_name: fileName = '', width, height }) => ({
+    ...{ id: nextId(world), mediaId, type: kind, fileName, width, height },
+  }))
+  return {
+    senderId: authorId,
+    type: original ? 'post_share' : (attachments?.[0]?.type ?? 'text'),
+    body: written || (poll ? `📊 ${poll.question}` : ''),
+    attachments,
+    postId: original?.id,
+    deletedFor: original ? strangersTo(world, post) : undefined,
+  }
+}
+
+/** To them, a post that repeats another is as hidden as that one. */
+const strangersTo = (world: World, post: Post) =>
+  new Set([...world.people.values()].flatMap((person) => (mayRead(world, post, person) ? [] : person.id)))
+
+/** The chat lists know what stands on the walls from the start. */
+export function announceSeeded(world: World) {
+  const items = postsIn(world)
+    .filter(({ line }) => !line)
+    .flatMap((post) => [
+      { post, createdAt: post.createdAt, comment: undefined },
+      ...post.comments.map((comment) => ({ post, createdAt: comment.createdAt, comment })),
+    ])
+  for (const { post, comment, createdAt } of items.sort((one, other) => one.createdAt - other.createdAt)) {
+    const line = comment ? commentLineOf(post, comment) : lineOf(world, post)
+    announce(world, post, comment ?? post, { ...line, createdAt })
+  }
+}
+
 function add(world: World, author: Person, fieldsOfPost: Partial<Post>): Post {
   const now = Math.max(Date.now(), (postsIn(world).at(-1)?.createdAt ?? 0) + 1)
   const post: Post = {
@@ -336,21 +377,33 @@ function add(world: World, author: Person, fieldsOfPost: Partial<Post>): Post {
     ...fieldsOfPost,
   }
   postsIn(world).push(post)
+  announce(world, post, post, lineOf(world, post))
   return post
 }
 
-function publish({ world, me, body }: SignedCall, wall: Partial<Post> = {}) {
-  const key = `${me.id} ${text(body.client_id)}`
-  const known = text(body.client_id) && sentIn(world).get(key)
-  if (known) return { data: postView(world, known, me) }
+/** A post, or the repetition of one; the text and media that come with that are the original's. */
+function readContent(call: SignedCall): Partial<Post> {
+  const { world, body } = call
+  if (body.repost_of) {
+    const post = postFor({ ...call, params: { id: text(body.repost_of) } })
+    return { original: post.original ?? post }
+  }
   const content = {
     text: text(body.text).trim(),
     media: readMedia(world, body.media),
     poll: readPoll(body.poll),
   }
   if (!content.text && content.media.length === 0 && !content.poll) throw new Refusal(400, 'empty_post')
+  return content
+}
+
+function publish(call: SignedCall, wall: Partial<Post> = {}) {
+  const { world, me, body } = call
+  const key = `${me.id} ${text(body.client_id)}`
+  const known = text(body.client_id) && sentIn(world).get(key)
+  if (known) return { data: postView(world, known, me) }
   const visibility = !wall.ownerType && isVisibility(body.visibility) ? body.visibility : 'everyone'
-  const post = add(world, me, { ...content, visibility, ...wall })
+  const post = add(world, me, { ...readContent(call), visibility, ...wall })
   sentIn(world).set(key, post)
   return { data: postView(world, post, me) }
 }
@@ -408,13 +461,16 @@ export const postRoutes = [
     if (!post.original || JSON.stringify(media) !== JSON.stringify(source.media)) post.media = media
     if (post.ownerType === 'user' && isVisibility(body.visibility)) post.visibility = body.visibility
     post.updatedAt = Date.now()
+    announceEdit(world, post, lineOf(world, post))
     return { data: postView(world, post, me) }
   }),
   signedIn('DELETE /v1/posts/:id', (call) => {
     const post = ownPost(call)
     const posts = postsIn(call.world)
-    const left = posts.filter((one) => one !== post && one.original !== post)
+    const gone = posts.filter((one) => one === post || one.original === post)
+    const left = posts.filter((one) => !gone.includes(one))
     posts.splice(0, posts.length, ...left)
+    withdraw(call.world, [...gone, ...gone.flatMap(({ comments }) => comments)])
   }),
   signedIn('POST /v1/posts/:id/repost', (call) => {
     const post = postFor(call)
@@ -452,12 +508,14 @@ export const postRoutes = [
       createdAt: Date.now(),
     }
     post.comments.push(comment)
+    announce(world, post, comment, commentLineOf(post, comment))
     return { data: commentView(world, post, comment, me) }
   }),
   signedIn('DELETE /v1/posts/:id/comments/:comment', (call) => {
     const { post, comment } = commentFor(call)
     if (comment.authorId !== call.me.id) throw new Refusal(403, 'not_yours')
     post.comments.splice(post.comments.indexOf(comment), 1)
+    withdraw(call.world, [comment])
   }),
   signedIn('POST /v1/posts/:id/comments/:comment/reactions', (call) =>
     toggle(commentFor(call).comment.reactions, text(call.body.emoji), call.me),

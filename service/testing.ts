@@ -42,6 +42,8 @@ export interface Content {
   unread_count: number
   history_revision: number
   last_message: Content
+  type: string
+  body: string
   last_reaction: { emoji: string }
   read_by_others: boolean
   reply_to: object

@@ -79,6 +79,17 @@ class Neighbour extends Talker {
       .click()
   readsComment = (text: string) => this.comments().getByRole('article').filter({ hasText: text }).waitFor()
 
+  async forwards(text: string, to: string) {
+    await this.row(text).locator('[data-bubble]').click({ button: 'right' })
+    await this.page.getByRole('menuitem', { name: 'Forward' }).click()
+    await this.page.getByRole('list', { name: 'Chats' }).getByRole('button', { name: to }).click()
+    await this.presses('Send')
+    await this.page.getByRole('region', { name: to }).waitFor()
+  }
+  /** In the chat list */
+  hasRow = (name: string, text: RegExp) =>
+    this.page.getByRole('button', { name }).filter({ hasText: text }).waitFor()
+
   async passesOn(post: string, to: string) {
     await this.post(post).getByRole('button', { name: 'Share' }).click()
     await this.page.getByRole('button', { name: to }).first().click()
@@ -156,6 +167,24 @@ it('keeps what could not be published, and publishes it once', async () => {
   await anna.countsPosts('The cat wins', 1)
   await anna.reloads()
   await anna.countsPosts('The cat wins', 1)
+})
+
+it('publishes what is forwarded to a group, and tells its members until they have read it', async () => {
+  const world = crypto.randomUUID()
+  const [anna, grace] = await Promise.all([
+    Neighbour.signsIn('anna', world),
+    Neighbour.signsIn('grace', world),
+  ])
+  await anna.opens('Ben')
+  await anna.forwards('Beautiful. Go home', group)
+  await grace.hasRow(group, /Beautiful. Go home.*1$/)
+  await grace.opensWall(group)
+  await grace.countsPosts('Beautiful. Go home', 1)
+  await anna.opensComments('Beautiful. Go home')
+  await anna.says('Who does the washing-up?')
+  await grace.reads('Beautiful. Go home', '1 comment')
+  await grace.presses('Back')
+  await grace.hasRow(group, /washing-up\?$/)
 })
 
 it('shows a post that was passed on to a chat', async () => {

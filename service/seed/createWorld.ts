@@ -2,7 +2,16 @@
 import { linkSteam } from '../steam'
 import { mediaIn } from '../media'
 import { seededPeople } from '../people'
-import { addConversation, newMember, newPerson, seedRecords, type Person, type World } from '../world'
+import { announceSeeded } from '../posts'
+import {
+  addConversation,
+  newMember,
+  newPerson,
+  seedRecords,
+  type Conversation,
+  type Person,
+  type World,
+} from '../world'
 import type { Chat } from './chats'
 import { chatsInBelarusian } from './belarusian'
 import { createCommunities } from './createCommunities'
@@ -15,7 +24,7 @@ import { chatsInRussian } from './russian'
 const minute = 60_000
 
 function addChat(world: World, chat: Chat, now: number) {
-  const { between, name, picture, isPublic, lines, unread = {}, pinnedFor = [], mutedFor = [] } = chat
+  const { between, name, picture, isPublic, lines } = chat
   const [creator = ''] = between
   const role = name ? 'owner' : 'member'
   const members = new Map(
@@ -34,8 +43,16 @@ function addChat(world: World, chat: Chat, now: number) {
     members,
   })
   addLines(world, conversation, lines)
+  return conversation
+}
+
+function setMarks(
+  world: World,
+  { between, unread = {}, pinnedFor = [], mutedFor = [] }: Chat,
+  conversation: Conversation,
+) {
   for (const nickname of between) {
-    const member = members.get(person(world, nickname).id)!
+    const member = conversation.members.get(person(world, nickname).id)!
     member.readUpTo = conversation.messages.at(-1 - (unread[nickname] ?? 0))?.id ?? 0
     member.muted = mutedFor.includes(nickname)
     if (pinnedFor.includes(nickname)) member.pinOrder = pinnedCount(world, person(world, nickname))
@@ -63,8 +80,10 @@ export function createWorld(origin: string, now = Date.now()): World {
     })
 
   const chats = [...chatsInRussian, ...chatsInEnglish, ...chatsInBelarusian, ...groups]
-  for (const chat of chats) addChat(world, chat, now)
+  const added = chats.map((chat) => ({ chat, conversation: addChat(world, chat, now) }))
   createCommunities(world, now)
+  announceSeeded(world)
+  for (const { chat, conversation } of added) setMarks(world, chat, conversation)
   // Who writes to each other knows each other.
   for (const { type, members } of world.conversations.values())
     if (type === 'direct')

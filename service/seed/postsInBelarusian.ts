@@ -30,6 +30,23 @@ export const postsInBelarusian: SeededPost[] = [
   },
   { by: 'alesya', hoursAgo: 0.9, repostOf: 'lake' },
   {
+    by: 'alesya',
+    hoursAgo: 5,
+    on: 'Браслаў 2.0',
+    text: 'Ліпень, чатыры дні, дзве лодкі. Засталося вырашыць, хто што нясе.',
+    reactions: { '🛶': 'yanka maxim' },
+    comments: [
+      ['maxim', 'Лодки видел, одна точно плавает', { as: 'boats' }],
+      ['yanka', 'А другая?', { to: 'boats' }],
+      ['maxim', 'Другая очень старается', { to: 'boats', reactions: { '😂': 'alesya yanka anna' } }],
+      ['anna', 'Какие числа? Мне надо отпроситься', { as: 'dates' }],
+      ['alesya', 'З 10 па 13 ліпеня', { to: 'dates' }],
+      ['yanka', 'Бяру карту, насос і ровар', { as: 'bicycle' }],
+      ['maxim', 'Зачем на озере велосипед?', { to: 'bicycle' }],
+      ['yanka', 'Каб даехаць да сырніка', { to: 'bicycle', reactions: { '🔥': 'alesya' } }],
+    ],
+  },
+  {
     by: 'yanka',
     hoursAgo: 18,
     on: 'Браслаў 2.0',

@@ -70,8 +70,11 @@ export const postsInEnglish: SeededPost[] = [
     as: 'thursday',
     reactions: { '🎲': 'ben anna yanka', '❤️': 'alesya' },
     comments: [
-      ['yanka', 'I bring the trains'],
       ['ben', 'I bring the excuse, just in case', { reactions: { '😂': 'grace' } }],
+      ['grace', 'New rule: whoever wins does the washing-up', { as: 'rule' }],
+      ['ben', 'I have never been so calm about losing', { to: 'rule', reactions: { '😂': 'grace anna' } }],
+      ['yanka', 'I bring the trains'],
+      ['anna', 'And I bring the cherry pie. Half of it. It is complicated'],
     ],
   },
   {

@@ -78,6 +78,16 @@ export const postsInRussian: SeededPost[] = [
   },
   {
     by: 'tamara',
+    hoursAgo: 26,
+    on: 'Подъезд 2',
+    text: 'Кто опять оставил велосипед у лифта',
+    comments: [
+      ['maxim', 'Ба, это Янка, он в гостях'],
+      ['tamara', 'Тогда пусть поднимется, есть суп', { reactions: { '❤️': 'anna maxim' } }],
+    ],
+  },
+  {
+    by: 'tamara',
     hoursAgo: 34,
     on: 'Подъезд 2',
     text: 'В субботу моем окна на лестнице. Вёдра мои, руки ваши.',

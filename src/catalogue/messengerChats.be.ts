@@ -615,6 +615,7 @@ export const messengerChatsBe: BelarusianChats = {
       pickChatShare: 'Выберыце, з кім падзяліцца',
       sendFailed: 'Не ўдалося адправіць. Праверце сетку і паспрабуйце яшчэ раз.',
       pickChatForward: 'Выберыце, каму пераслаць',
+      notInPosts: 'Галасавыя, відэакружкі і стыкеры не публікуюцца: групы і каналы аб’яў іх не атрымаюць.',
     },
     photoEditor: {
       title: 'Рэдактар фота',

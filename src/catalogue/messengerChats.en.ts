@@ -621,6 +621,8 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
       pickChatShare: 'Choose who to share with',
       sendFailed: 'Could not send. Check the connection and try again.',
       pickChatForward: 'Choose who to forward to',
+      notInPosts:
+        'Voice notes, video notes and stickers can’t be posts: groups and announcement channels don’t get them.',
     },
     photoEditor: {
       title: 'Photo editor',

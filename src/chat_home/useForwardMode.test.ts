@@ -1,10 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { useComposerStore } from '@/conversation/composer/composerStore'
 import { resetUserData } from '@/core/userDataReset'
+import { sampleAttachment, sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { forwardMessages } from '@/messages/repository/messages'
+import { receive } from '@/messages/store/state'
+import type { Post } from '@/social/posts/postsApi'
+import { usePostsStore } from '@/social/posts/postsStore'
 import { useForwardMode } from './useForwardMode'
 
 vi.mock('@/messages/repository/messages', async (original) => ({
@@ -45,12 +49,57 @@ it('leaves the messages to the composer of the one person chosen', async () => {
   expect(forwardMode.value).toBe(true)
 })
 
-it.each([group, blocked])('sends at once to chat %i, which has no composer', async (id) => {
+it('sends at once to a chat without a composer', async () => {
   const { composer, toggleSelect, sendForward } = start(5)
-  toggleSelect(id)
+  toggleSelect(blocked)
   await sendForward()
-  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[id, [5], 9]])
+  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[blocked, [5], 9]])
   expect([openConversation.mock.calls, composer.forwardQueue]).toEqual([[], null])
+})
+
+it('publishes on the wall of a group, once, what a post can hold, and says what it can not', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const known = { postId: 'p' }
+  const attachments = [
+    sampleAttachment({ mediaId: 'lake' }),
+    sampleAttachment({ mediaId: 'map', type: 'file' }),
+  ]
+  receive(9, [
+    sampleMessage({ id: 5, conversationId: 9, content: 'Look' }),
+    sampleMessage({ id: 6, conversationId: 9, type: 'voice', content: '' }),
+    sampleMessage({ id: 7, conversationId: 9, type: 'image', content: 'Here', attachments }),
+    sampleMessage({ id: 8, conversationId: 9, type: 'post_share', content: '', postShare: known }),
+  ])
+  const posts = usePostsStore()
+  const publish = vi.spyOn(posts, 'createPost').mockRejectedValueOnce(new Error('the answer was lost'))
+  publish.mockResolvedValue({} as Post)
+  vi.spyOn(posts, 'ensurePost').mockResolvedValue()
+  vi.spyOn(posts, 'postById').mockReturnValue({ id: 'p', text: 'Pie!', media: [] } as unknown as Post)
+
+  const alone = start(6)
+  alone.toggleSelect(anna)
+  expect(alone.leavesOut.value).toBe(false)
+  alone.toggleSelect(group)
+  expect([alone.selectedIds.value, alone.leavesOut.value]).toEqual([[anna], true])
+
+  const { toggleSelect, sendForward, leavesOut } = start(5, 6, 7, 8)
+  await nextTick()
+  toggleSelect(group)
+  expect(leavesOut.value).toBe(true)
+  await sendForward()
+  await sendForward()
+  const [lost, ...published] = publish.mock.calls.map(([post]) => post)
+  expect(published).toMatchObject([
+    {
+      ...{ owner_type: 'group', owner_id: String(group), text: 'Look\n\nHere', client_id: lost?.client_id },
+      media: [
+        { media_id: 'lake', kind: 'image' },
+        { media_id: 'map', kind: 'file' },
+      ],
+    },
+    { text: 'Pie!', repost_of: { id: 'p' } },
+  ])
+  expect([targets(), openConversation.mock.calls]).toEqual([[], [[group]]])
 })
 
 it('keeps only those chosen whom the messages did not reach', async () => {
@@ -59,12 +108,12 @@ it('keeps only those chosen whom the messages did not reach', async () => {
     throw new Error('offline')
   })
   const { composer, toggleSelect, sendForward, selectedIds, isSending, hasFailed } = start(5)
-  for (const id of [ben, anna, group]) toggleSelect(id)
+  for (const id of [ben, anna, blocked]) toggleSelect(id)
   const sending = [sendForward(), sendForward()]
   expect(isSending.value).toBe(true)
   await Promise.all(sending)
   expect([targets(), selectedIds.value, isSending.value, hasFailed.value]).toEqual([
-    [ben, anna, group],
+    [ben, anna, blocked],
     [ben],
     false,
     true,

@@ -1,13 +1,28 @@
 // Choosing in the chat list who gets the messages that were picked in a conversation.
-import { computed, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { useComposerStore } from '@/conversation/composer/composerStore'
+import type { Message } from '@/data/types'
+import { useMessagesStore } from '@/messages/messagesStore'
 import { forwardMessages } from '@/messages/repository/messages'
 import { useTargets } from './useTargets'
+import { isPublishable, postsFrom } from './wallPosts'
 
 export function useForwardMode(openConversation: (conversationId: number) => unknown) {
   const composer = useComposerStore()
-  const { reset, soleComposer, deliver, ...targets } = useTargets()
-  watch(() => composer.forwardQueue, reset)
+  const messages = useMessagesStore()
+  /** As they were when they were picked: their chat may forget them. */
+  const picked = shallowRef<Message[]>([])
+  const { reset, soleComposer, soleWall, deliver, isForWalls, ...targets } = useTargets(() =>
+    picked.value.some(isPublishable),
+  )
+  watch(
+    () => composer.forwardQueue,
+    (queue) => {
+      reset()
+      picked.value = (queue?.messageIds ?? []).flatMap((id) => messages.message(id) ?? [])
+    },
+    { immediate: true },
+  )
 
   const forwardMode = computed(
     () => composer.forwardQueue !== null && composer.forwardQueue.targetId === undefined,
@@ -23,9 +38,22 @@ export function useForwardMode(openConversation: (conversationId: number) => unk
       await openConversation(only)
       return
     }
-    const send = (id: number) => forwardMessages(id, queue.messageIds, queue.sourceConvId)
-    if (await deliver(send, '[useForwardMode] forward failed:')) cancelForward()
+    const wall = soleWall()
+    const parcel = {
+      message: (id: number) => forwardMessages(id, queue.messageIds, queue.sourceConvId),
+      posts: () => postsFrom(picked.value),
+    }
+    if (!(await deliver(parcel, '[useForwardMode] forward failed:'))) return
+    cancelForward()
+    if (wall !== null) await openConversation(wall)
   }
 
-  return { ...targets, forwardMode, sendForward, cancelForward }
+  return {
+    ...targets,
+    forwardMode,
+    /** Something of it can't be published on the walls for which it is meant. */
+    leavesOut: computed(() => isForWalls.value && !picked.value.every(isPublishable)),
+    sendForward,
+    cancelForward,
+  }
 }

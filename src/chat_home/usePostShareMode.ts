@@ -9,7 +9,7 @@ import { useTargets } from './useTargets'
 export function usePostShareMode(openConversation: (conversationId: number) => unknown) {
   const messages = useMessagesStore()
   const composer = useComposerStore()
-  const { reset, deliver, soleComposer: _, ...targets } = useTargets()
+  const { reset, deliver, ...targets } = useTargets()
 
   watch(
     pendingPostShare,
@@ -28,9 +28,12 @@ export function usePostShareMode(openConversation: (conversationId: number) => u
       const [first] = targets.selectedIds.value
       if (!post || first === undefined || targets.isSending.value) return
       const { id = '', name = 'Я' } = currentUser.value ?? {}
-      // One that is not accepted stands in its chat, to be sent again from there.
-      const send = (target: number) => messages.sendPostShare(target, id, name, { postId: post.postId })
-      if (!(await deliver(send, '[postShare] send failed:'))) return
+      const parcel = {
+        // One that is not accepted stands in its chat, to be sent again from there.
+        message: (target: number) => messages.sendPostShare(target, id, name, { postId: post.postId }),
+        posts: () => [{ repostOf: post.postId }],
+      }
+      if (!(await deliver(parcel, '[postShare] send failed:'))) return
       pendingPostShare.value = null
       await openConversation(first)
     },

@@ -5,6 +5,7 @@ import { useComposerStore, type SharedFile } from '@/conversation/composer/compo
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'
+import { postMediaOf } from '@/social/posts/postsApi'
 import { pendingSharedFiles, pendingSharedText } from './shareIntake'
 import { useTargets } from './useTargets'
 
@@ -16,7 +17,7 @@ interface Uploaded {
 
 export function useShareMode(openConversation: (conversationId: number) => unknown) {
   const composer = useComposerStore()
-  const { reset, soleComposer, deliver, ...targets } = useTargets()
+  const { reset, soleComposer, soleWall, deliver, ...targets } = useTargets()
 
   const isShareMode = computed(() => Boolean(pendingSharedText.value) || pendingSharedFiles.value.length > 0)
   watch([pendingSharedText, pendingSharedFiles], reset)
@@ -58,12 +59,21 @@ export function useShareMode(openConversation: (conversationId: number) => unkno
     }
     // The upload starts with the first chat, and the others wait for the same one.
     const uploading = files.length ? upload(files) : null
-    const send = async (id: number) => {
-      if (!uploading) return quickPostText(id, text)
-      const { results, names } = await uploading
-      return postMediaMessage(id, results, text, names)
+    const wall = soleWall()
+    const parcel = {
+      async message(id: number) {
+        if (!uploading) return quickPostText(id, text)
+        const { results, names } = await uploading
+        return postMediaMessage(id, results, text, names)
+      },
+      async posts() {
+        const { results = [], names = [] } = (await uploading) ?? {}
+        return [{ text, media: results.map((result, index) => postMediaOf(result, names[index] ?? '')) }]
+      },
     }
-    if (await deliver(send, '[useShareMode] sendShare failed:')) cancelShare()
+    if (!(await deliver(parcel, '[useShareMode] sendShare failed:'))) return
+    cancelShare()
+    if (wall !== null) await openConversation(wall)
   }
 
   return { ...targets, isShareMode, sendShare, cancelShare }

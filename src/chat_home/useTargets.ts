@@ -1,9 +1,19 @@
 // The chats that were chosen to get something, and its way to them.
 import { computed, ref } from 'vue'
-import { channelSign } from '@/communities/channelLabel'
+import { wallOf } from '@/conversation/useWall'
 import { useConversationsStore } from '@/messages/conversationsStore'
+import { tempClientId } from '@/social/socialApi'
+import { publishOnWall, type WallPost } from './wallPosts'
 
-export function useTargets() {
+interface Parcel {
+  /** For a chat in which people write messages */
+  message: (conversationId: number) => Promise<unknown>
+  /** The same for a wall */
+  posts: () => WallPost[] | Promise<WallPost[]>
+}
+
+/** `fitsWalls` tells whether a post can hold any of it. */
+export function useTargets(fitsWalls = () => true) {
   const conversations = useConversationsStore()
   const chosenIds = ref<number[]>([])
   /** In the order in which they were chosen; a chat that was deleted since is none of them. */
@@ -11,44 +21,59 @@ export function useTargets() {
     chosenIds.value.flatMap((id) => conversations.byId.get(id) ?? []),
   )
   const selectedIds = computed(() => selectedConversations.value.map(({ id }) => id))
+  const sole = computed(() => (selectedIds.value.length === 1 ? selectedConversations.value[0]! : null))
   const isSending = ref(false)
   const hasFailed = ref(false)
+  /** Somebody wants it on a wall, whether that takes it or not. */
+  const isForWalls = ref(false)
   /** Changes when something else is to be sent: what is under way then no longer matters here. */
-  let turn = Symbol()
+  let turn = tempClientId()
+
+  const wallOfChat = (conversationId: number) => {
+    const conversation = conversations.byId.get(conversationId)
+    return conversation ? wallOf(conversation) : null
+  }
 
   return {
     selectedIds,
     selectedConversations,
     isSending,
     hasFailed,
+    isForWalls,
     reset(): void {
-      turn = Symbol()
+      turn = tempClientId()
       chosenIds.value = []
-      isSending.value = hasFailed.value = false
+      isSending.value = hasFailed.value = isForWalls.value = false
     },
     toggleSelect(conversationId: number): void {
       hasFailed.value = false
+      const isWall = wallOfChat(conversationId) !== null
+      isForWalls.value ||= isWall
+      if (isWall && !fitsWalls()) return
       chosenIds.value = selectedIds.value.includes(conversationId)
         ? selectedIds.value.filter((id) => id !== conversationId)
         : [...selectedIds.value, conversationId]
     },
-    /**
-     * The one that was chosen, if its user can go on writing there. A group and a channel for announcements show posts and
-     * have no composer, nor has a chat whose people can't reach each other.
-     */
+    /** The one that was chosen, if its user can go on writing there. */
     soleComposer(): number | null {
-      const [only, ...others] = selectedConversations.value
-      if (!only || others.length || hasFailed.value) return null
-      const isWall = only.type === 'group' || channelSign(only) === 'announcement'
-      return isWall || only.iBlocked || only.peerBlocked || only.peerDeleted ? null : only.id
+      if (!sole.value || hasFailed.value) return null
+      const { id, iBlocked, peerBlocked, peerDeleted } = sole.value
+      return wallOf(sole.value) || iBlocked || peerBlocked || peerDeleted ? null : id
     },
+    /** The one that was chosen, if its user will want to see there what was published */
+    soleWall: (): number | null => (sole.value && wallOf(sole.value) ? sole.value.id : null),
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
-    async deliver(send: (conversationId: number) => Promise<unknown>, log: string): Promise<boolean> {
+    async deliver({ message, posts }: Parcel, log: string): Promise<boolean> {
       const mine = turn
       const targets = [...selectedIds.value]
       isSending.value = true
       hasFailed.value = false
-      const results = await Promise.allSettled(targets.map(send))
+      const results = await Promise.allSettled(
+        targets.map(async (id) => {
+          const wall = wallOfChat(id)
+          await (wall ? publishOnWall(wall, await posts(), mine) : message(id))
+        }),
+      )
       if (turn !== mine) return false
       isSending.value = false
       const reached = new Set(targets.filter((_target, index) => results[index]?.status === 'fulfilled'))

@@ -5,10 +5,19 @@ import { canPostInChannel } from '@/communities/permissions'
 import { waitAtMost } from '@/core/async'
 import type { Conversation } from '@/data/types'
 
-interface Wall {
+export interface Wall {
   ownerType: 'group' | 'channel'
   ownerId: string
   canPost: boolean
+}
+
+/** Nothing for a chat in which people write messages. */
+export function wallOf({ id, type, channelId }: Conversation): Wall | null {
+  if (type === 'group') return { ownerType: 'group', ownerId: String(id), canPost: true }
+  const channel = useCommunitiesStore().channelById(channelId)
+  return channel?.type === 'announcement'
+    ? { ownerType: 'channel', ownerId: channel.id, canPost: canPostInChannel(channel) }
+    : null
 }
 
 const longestLookMs = 5000
@@ -30,15 +39,11 @@ export function useWall(conversation: () => Conversation | null) {
     { immediate: true },
   )
 
-  const wall = computed((): Wall | null => {
-    const shown = conversation()
-    if (shown?.type === 'group') return { ownerType: 'group', ownerId: String(shown.id), canPost: true }
-    if (shown?.type !== 'community' || channel.value?.type !== 'announcement') return null
-    return { ownerType: 'channel', ownerId: channel.value.id, canPost: canPostInChannel(channel.value) }
-  })
-
   return {
-    wall,
+    wall: computed(() => {
+      const shown = conversation()
+      return shown && wallOf(shown)
+    }),
     /** Whether it is one is not known yet. */
     isUndecided: computed(() => isFirstLook.value && Boolean(channelId()) && !channel.value),
   }

@@ -7,7 +7,7 @@ export function mediaGridColsClass(count: number): string {
   return count === 3 ? 'grid-cols-3 grid-rows-2' : 'grid-cols-3'
 }
 
-export function mediaGridItemClass(count: number, index: number, kind: 'image' | 'video' = 'image'): string {
+export function mediaGridItemClass(count: number, index: number, kind = 'image'): string {
   const isLarge = index === 0 && count >= 3
   return [
     isLarge && 'col-span-2',

@@ -1,6 +1,7 @@
 // Posts as the service sends them: they keep its names everywhere. A post stands on the wall of a person ("user"), of a
 // group or of a channel.
 import { currentUser } from '@/core/session/useAuth'
+import type { MediaUploadResult } from '@/data/mediaApi'
 import { pathSegment } from '@/data/pathSegment'
 import { listOf } from '@/data/wireFields'
 import { askSocial } from '../socialApi'
@@ -16,10 +17,13 @@ export type PostVisibility = 'everyone' | 'friends' | 'nobody'
 
 export interface PostMedia {
   media_id: string
-  kind: 'image' | 'video'
+  kind: 'image' | 'video' | 'file'
   width?: number
   height?: number
   duration_seconds?: number
+  /** Of what is neither picture nor video */
+  file_name?: string
+  file_size?: number
 }
 
 export interface PostPoll {
@@ -92,6 +96,23 @@ export interface PostDraft {
   poll: PostPollDraft | null
 }
 
+/** A file that the service has, as part of a post */
+export function postMediaOf(
+  {
+    media_id,
+    media_type,
+    width,
+    height,
+    duration_seconds,
+    file_size,
+  }: Omit<MediaUploadResult, 'media_type' | 'mime_type'> & { media_type: string },
+  file_name: string,
+): PostMedia {
+  return media_type === 'image' || media_type === 'video'
+    ? { media_id, kind: media_type, width, height, duration_seconds }
+    : { media_id, kind: 'file', file_name, file_size }
+}
+
 const postPath = (postId: string) => `/posts/${pathSegment(postId)}`
 const commentPath = (postId: string, commentId: string) =>
   `${postPath(postId)}/comments/${pathSegment(commentId)}`
@@ -125,6 +146,8 @@ export interface PostInput extends PostDraft {
   client_id: string
   owner_type?: string
   owner_id?: string
+  /** The post that this one repeats */
+  repost_of?: Post
 }
 
 /** Answers the service's copy. */
@@ -136,11 +159,12 @@ export const publishPost = ({
   visibility,
   poll,
   client_id,
+  repost_of,
 }: PostInput): Promise<Post | undefined> =>
   askSocial(
     'post',
     owner_type && owner_type !== 'user' && owner_id ? wallPath(owner_type, owner_id) : '/posts',
-    { text, media, visibility, poll, client_id },
+    { text, media, visibility, poll, client_id, repost_of: repost_of?.id },
   )
 
 export const editPost = (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | undefined> =>

@@ -197,7 +197,7 @@ export const usePostsStore = defineStore('posts', () => {
   const sending = new Set<string>()
 
   async function createPost(
-    input: PostDraft & Partial<Pick<PostInput, 'client_id' | 'owner_type' | 'owner_id'>>,
+    input: PostDraft & Partial<Pick<PostInput, 'client_id' | 'owner_type' | 'owner_id' | 'repost_of'>>,
   ): Promise<Post> {
     const { client_id = tempClientId(), owner_type = 'user' } = input
     const owner_id = input.owner_id ?? (owner_type === 'user' ? (currentUser.value?.id ?? '') : '')
@@ -212,7 +212,7 @@ export const usePostsStore = defineStore('posts', () => {
       media: input.media,
       poll: input.poll && pollFromDraft(input.poll),
       visibility: owner_type === 'user' ? input.visibility : 'everyone',
-      repost_of: null,
+      repost_of: input.repost_of ?? null,
       reactions: [],
       comments_count: 0,
       views: 0,

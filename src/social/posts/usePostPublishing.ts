@@ -7,15 +7,13 @@ import type { useComposerAttachments } from '@/messages/attachments/useComposerA
 import { pollDraftOf } from '@/messages/pollForm'
 import { tempClientId } from '../socialApi'
 import { isUnwritten, newPost, returnPost, type SubmittedPost, type WrittenPost } from './postDrafts'
-import type { PostDraft, PostMedia } from './postsApi'
+import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
 
 /** Files that the service has: whoever tries again does not send them twice. */
 const uploaded = new WeakMap<File, PostMedia>()
 
 async function upload(file: File): Promise<PostMedia> {
-  const { media_id, media_type, width, height, duration_seconds } = await uploadMediaFile(file)
-  const kind = media_type === 'video' ? 'video' : 'image'
-  const media: PostMedia = { media_id, kind, width, height, duration_seconds }
+  const media = postMediaOf(await uploadMediaFile(file), file.name)
   uploaded.set(file, media)
   return media
 }
