@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { useAppForeground } from '@/core/foreground'
 import { useMessengerRuntimeStore } from './runtime'
 
 /** For what could not be loaded, or was announced to nobody, while there was no connection. */
@@ -8,4 +9,10 @@ export function onReconnect(callback: () => void): void {
     () => runtime.isWsConnected,
     (isConnected) => isConnected && callback(),
   )
+}
+
+/** For what changes without an event: it may have done so while nobody looked, or while there was no connection. */
+export function onReturn(callback: () => void): void {
+  onReconnect(callback)
+  watch(useAppForeground(), (isBack) => isBack && callback())
 }

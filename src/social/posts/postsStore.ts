@@ -2,7 +2,7 @@
 // stands, on walls, in the feed and in chats. Nothing of it is stored on the device.
 import { defineStore } from 'pinia'
 import { computed, shallowReactive, toRaw } from 'vue'
-import { shareRunning } from '@/core/async'
+import { createLoader, shareRunning } from '@/core/async'
 import { RequestError } from '@/core/errors'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
@@ -57,8 +57,6 @@ const originalOf = (post: Post): string => post.repost_of?.id ?? post.id
 export const usePostsStore = defineStore('posts', () => {
   const records = shallowReactive(new Map<string, Post>())
   const lists = shallowReactive(new Map<string, PostList>())
-  /** The newest load of each list: answers to earlier ones are dropped. */
-  const loads = new Map<string, symbol>()
   const missing = shallowReactive(new Set<string>())
   /** Posts that the reader deleted: a page that was under way meanwhile does not bring them back. */
   const deleted = new Set<string>()
@@ -87,9 +85,13 @@ export const usePostsStore = defineStore('posts', () => {
     missing.delete(post.id)
   }
 
+  /** Pages that were asked for before a change here may not know of it. */
+  const outdatePages = (): void => [...toRaw(lists).keys()].forEach(firstPages.outdate)
+
   function patch(id: string, fields: Partial<Post>): void {
     const post = postOf(id)
     if (post) records.set(id, { ...post, ...fields })
+    outdatePages()
   }
 
   /** A post and its reposts carry the same reactions and votes. */
@@ -102,6 +104,7 @@ export const usePostsStore = defineStore('posts', () => {
 
   function upsert(post: Post): void {
     keep(post)
+    outdatePages()
     const wall = postWallKey(post)
     changeList(wall, { ids: newestFirst([...listOf(wall).ids, post.id]) })
     const feed = listOf(feedKey)
@@ -115,62 +118,74 @@ export const usePostsStore = defineStore('posts', () => {
     records.delete(id)
   }
 
-  async function load(key: string, ask: () => Promise<PostPage>, isFirst: boolean): Promise<Post[]> {
-    const mine = Symbol()
-    loads.set(key, mine)
-    changeList(key, { isLoading: true })
-    try {
-      const page = await ask()
-      if (loads.get(key) !== mine) return []
-      const posts = page.posts.filter(({ id }) => !deleted.has(id))
-      posts.forEach(keep)
-      const ids = posts.map(({ id }) => id)
-      const held = listOf(key).ids
-      const unsent = held.filter((id) => sending.has(id))
-      changeList(key, {
-        ids: isFirst ? [...unsent, ...ids] : newestFirst([...held, ...ids]),
-        cursor: page.next_cursor ?? null,
-        isLoaded: true,
-      })
-      return posts
-    } finally {
-      if (loads.get(key) === mine) changeList(key, { isLoading: false })
-    }
+  const pageOf = (key: string, options: { cursor?: string; limit: number }): Promise<PostPage> => {
+    const [ownerType = '', ownerId = ''] = key.split(/:(.*)/s)
+    return key === feedKey ? fetchFeedPosts(options) : fetchWallPosts(ownerType, ownerId, options)
   }
 
-  async function ensureWall(ownerType: string, ownerId: string): Promise<void> {
-    const key = wallKey(ownerType, ownerId)
-    const { isLoaded, isLoading } = listOf(key)
-    if (isLoaded || isLoading) return
-    const posts = await load(key, () => fetchWallPosts(ownerType, ownerId, { limit: firstPage }), true)
-    if (ownerType !== 'user' || ownerId === currentUser.value?.id) return
-    for (const { id } of posts) {
+  /** Answers the ids of those that the reader has not deleted. */
+  function keepPage({ posts }: PostPage): string[] {
+    const kept = posts.filter(({ id }) => !deleted.has(id))
+    kept.forEach(keep)
+    return kept.map(({ id }) => id)
+  }
+
+  const firstPages = createLoader<string>(async (isCurrent, key) => {
+    const page = await pageOf(key, { limit: firstPage })
+    if (!isCurrent()) return
+    const ids = keepPage(page)
+    const { ids: held, cursor } = listOf(key)
+    const unsent = held.filter((id) => sending.has(id))
+    // Somebody may be reading further down than this page reaches.
+    const end = page.next_cursor ? held.indexOf(ids.at(-1) ?? '') + 1 : 0
+    const further = end ? held.slice(end) : []
+    changeList(key, {
+      ids: [...unsent, ...ids, ...further],
+      cursor: further.length ? cursor : (page.next_cursor ?? null),
+      isLoaded: true,
+    })
+    if (key.startsWith('user:') && key !== wallKey('user', currentUser.value?.id ?? '')) countViews(ids)
+  })
+
+  function countViews(ids: readonly string[]): void {
+    for (const id of ids) {
       if (viewed.has(id)) continue
       viewed.add(id)
       registerPostView(id).catch(() => {})
     }
   }
 
-  async function loadMorePosts(ownerType: string, ownerId: string): Promise<void> {
-    const key = wallKey(ownerType, ownerId)
+  /** What is known of a list stays while it is asked for again. */
+  async function refresh(key: string): Promise<void> {
+    if (listOf(key).isLoaded) return firstPages.load(key)
+    const holds = holdSession()
+    changeList(key, { isLoading: true })
+    try {
+      await firstPages.load(key)
+    } finally {
+      if (holds()) changeList(key, { isLoading: false })
+    }
+  }
+
+  async function ensure(key: string): Promise<void> {
+    const { isLoaded, isLoading } = listOf(key)
+    if (!isLoaded && !isLoading) await refresh(key)
+  }
+
+  async function loadMore(key: string): Promise<void> {
     const { cursor, isLoading } = listOf(key)
     if (!cursor || isLoading) return
-    await load(key, () => fetchWallPosts(ownerType, ownerId, { cursor, limit: nextPage }), false)
-  }
-
-  async function refreshWall(ownerType: string, ownerId: string): Promise<void> {
-    changeList(wallKey(ownerType, ownerId), { isLoaded: false, isLoading: false })
-    await ensureWall(ownerType, ownerId)
-  }
-
-  async function ensureFeedPosts(): Promise<void> {
-    const { isLoaded, isLoading } = listOf(feedKey)
-    if (!isLoaded && !isLoading) await load(feedKey, () => fetchFeedPosts({ limit: firstPage }), true)
-  }
-
-  async function loadMoreFeedPosts(): Promise<void> {
-    const { cursor, isLoading } = listOf(feedKey)
-    if (cursor && !isLoading) await load(feedKey, () => fetchFeedPosts({ cursor, limit: nextPage }), false)
+    const holds = holdSession()
+    changeList(key, { isLoading: true })
+    try {
+      const page = await pageOf(key, { cursor, limit: nextPage })
+      // The list may have been loaded anew meanwhile, and end elsewhere.
+      if (!holds() || listOf(key).cursor !== cursor) return
+      const ids = newestFirst([...listOf(key).ids, ...keepPage(page)])
+      changeList(key, { ids, cursor: page.next_cursor ?? null })
+    } finally {
+      if (holds()) changeList(key, { isLoading: false })
+    }
   }
 
   async function loadShared(postId: string): Promise<void> {
@@ -309,7 +324,7 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   onUserDataReset(() => {
-    const held = [records, lists, loads, missing, deleted, viewed, sending, reposting, deleting, changes]
+    const held = [records, lists, missing, deleted, viewed, sending, reposting, deleting, changes]
     for (const collection of held) collection.clear()
     loadSharedOnce = shareRunning(loadShared) // the next user does not wait for the answers to this one
   })
@@ -332,11 +347,13 @@ export const usePostsStore = defineStore('posts', () => {
     isDeleting: (postId: string): boolean => deleting.has(postId),
     postById: (postId: string): Post | undefined => records.get(postId),
     isPostMissing: (postId: string): boolean => missing.has(postId),
-    ensureWall,
-    loadMorePosts,
-    refreshWall,
-    ensureFeedPosts,
-    loadMoreFeedPosts,
+    ensureWall: (ownerType: string, ownerId: string): Promise<void> => ensure(wallKey(ownerType, ownerId)),
+    loadMorePosts: (ownerType: string, ownerId: string): Promise<void> =>
+      loadMore(wallKey(ownerType, ownerId)),
+    refreshWall: (ownerType: string, ownerId: string): Promise<void> => refresh(wallKey(ownerType, ownerId)),
+    ensureFeedPosts: (): Promise<void> => ensure(feedKey),
+    loadMoreFeedPosts: (): Promise<void> => loadMore(feedKey),
+    refreshFeedPosts: (): Promise<void> => refresh(feedKey),
     ensurePost,
     createPost,
     updatePost,

@@ -13,22 +13,27 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
     if (isCurrent()) items.value = listOf(answer) as Item[]
   })
 
+  /** What is known of it stays meanwhile. */
+  async function refresh(): Promise<void> {
+    if (isLoaded.value) return loader.load()
+    const holds = holdSession()
+    isLoading.value = true
+    try {
+      await loader.load()
+      if (holds()) isLoaded.value = true
+    } finally {
+      if (holds()) isLoading.value = false
+    }
+  }
+
   return {
     items,
     isLoading,
     isLoaded,
-    refresh: loader.load,
+    refresh,
     /** Loads it once; after a failure the next call tries again. */
     async ensure(): Promise<void> {
-      if (isLoading.value || isLoaded.value) return
-      const holds = holdSession()
-      isLoading.value = true
-      try {
-        await loader.load()
-        if (holds()) isLoaded.value = true
-      } finally {
-        if (holds()) isLoading.value = false
-      }
+      if (!isLoading.value && !isLoaded.value) await refresh()
     },
     change(next: readonly Item[]): void {
       loader.outdate()
