@@ -172,15 +172,19 @@ export const useCommunitiesStore = defineStore('communities', () => {
 
   async function createChannel(communityId: string, draft: CommunityChannelDraft): Promise<CommunityChannel> {
     const known = new Set(channels.keys())
-    const [made] = await Promise.allSettled([api.createCommunityChannel(communityId, draft)])
-    await channelLists.load(communityId)
-    if (made.status === 'fulfilled') return made.value
-    // It may be there all the same: then only the answer was lost, and another try would make a second one.
-    const isIt = ({ id, community_id, type, name }: CommunityChannel) =>
-      !known.has(id) && community_id === communityId && type === draft.type && name === draft.name
-    const found = [...channels.values()].find(isIt)
-    if (!found) throw made.reason
-    return found
+    try {
+      const channel = await api.createCommunityChannel(communityId, draft)
+      await channelLists.load(communityId)
+      return channel
+    } catch (error) {
+      // Perhaps only the answer was lost, and another try would make a second channel.
+      await channelLists.load(communityId)
+      const isIt = ({ id, community_id, type, name }: CommunityChannel) =>
+        !known.has(id) && community_id === communityId && type === draft.type && name === draft.name
+      const made = [...channels.values()].find(isIt)
+      if (!made) throw error
+      return made
+    }
   }
 
   async function deleteChannel(communityId: string, channelId: string): Promise<void> {

@@ -178,3 +178,11 @@ it('does not take the chat of two people for a new one when it is there', async 
   expect(await store.createDirectConversation('ben')).toBe(1)
   expect(store.byId.get(1)).toMatchObject({ type: 'group', lastMessageAt: '2026-01-01T10:00:00.000Z' })
 })
+
+it('makes no second group when only the answer was lost', async () => {
+  answers[`POST ${path}`] = null
+  answers[`GET ${path}`] = lists()
+  await expect(store.createGroupConversation('Picnic', [], false)).rejects.toThrow()
+  answers[`GET ${path}`] = lists(wire(7, { name: 'Picnic' }))
+  expect(await store.createGroupConversation('Picnic', [], false)).toBe(7)
+})

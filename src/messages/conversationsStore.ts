@@ -205,7 +205,17 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     participantIds: string[],
     isPublic: boolean,
   ): Promise<number> {
-    const wire = await repository.postGroupConversation(name, participantIds, isPublic)
+    const known = byId.value
+    let wire
+    try {
+      wire = await repository.postGroupConversation(name, participantIds, isPublic)
+    } catch (error) {
+      // Perhaps only the answer was lost, and another try would make a second group.
+      await sync().catch(() => {})
+      const made = items.value.find((one) => !known.has(one.id) && one.type === 'group' && one.name === name)
+      if (!made) throw error
+      return made.id
+    }
     const id = Number(wire.id)
     const whole = await repository.fetchConversation(id).catch(() => null)
     const { created_by, created_at: last_message_at } = wire
