@@ -25,8 +25,14 @@ export class ChatApiError extends Error {
 }
 
 /** The service has decided: the same request would fail again. */
-export const isRefusal = (error: unknown): boolean =>
-  error instanceof ChatApiError && error.status < 500 && ![408, 429].includes(error.status)
+export const isRefusal = (error: unknown): boolean => {
+  const status = statusOf(error) ?? 500
+  return status < 500 && ![401, 408, 429].includes(status)
+}
+
+/** No answer came, or one that says nothing about what was asked: it may be had later. */
+export const isOutage = (error: unknown): boolean =>
+  (error instanceof ChatApiError || error instanceof RequestError) && !isRefusal(error)
 
 /** What was asked for does not exist, or not for this user. */
 export const isGone = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0)

@@ -325,41 +325,52 @@ describe('on a phone', () => {
     expect(await arrived()).toEqual([['a.png']])
   })
 
-  it('the outbox stops at what the service refuses, and gives up what never gets through', async () => {
+  it('what the service refuses, or cannot take at the moment, holds up nothing else', async () => {
+    const device = phone()
+    const client = await start(device)
+    await trouble('silent')
+    for (const name of ['refused.png', 'later.png', 'fine.png']) await sendFiles(client, [name])
+    await trouble('silent', { on: false })
+    await trouble('fault', { ...uploading, status: 413 })
+    await trouble('fault', { ...uploading, status: 503 })
+    await client.messages.flushMediaOutboxQueue()
+    expect(shown(client)).toEqual([
+      ['failed', 'refused.png'],
+      ['sending', 'later.png'],
+      ['sent', 'fine.png'],
+    ])
+    // Without anybody or anything asking for it
+    await vi.waitFor(async () => expect(await arrived()).toEqual([['fine.png'], ['later.png']]), 5000)
+    expect(await outboxOf(device)).toEqual(['failed 1'])
+  })
+
+  it('the outbox gives up what never gets through, until its sender asks', async () => {
     const device = phone()
     const client = await start(device)
     setOnline(false)
     await trouble('silent')
-    for (const name of ['a.png', 'b.png', 'c.png']) await sendFiles(client, [name])
-    expect(await outboxOf(device)).toEqual(['pending 0', 'pending 0', 'pending 0'])
+    for (const name of ['a.png', 'b.png']) await sendFiles(client, [name])
     await client.messages.flushMediaOutboxQueue()
     setOnline(true)
     // A look at the app says nothing about the network.
     await client.messages.flushMediaOutboxQueue({ isHopeful: false })
-    expect(await outboxOf(device)).toEqual(['pending 0', 'pending 0', 'pending 0'])
+    expect(await outboxOf(device)).toEqual(['pending 0', 'pending 0'])
 
     await Promise.all([client.messages.flushMediaOutboxQueue(), client.messages.flushMediaOutboxQueue()])
-    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1', 'pending 1'])
+    expect(await outboxOf(device)).toEqual(['pending 1', 'pending 1'])
+    for (const _ of [2, 3, 4, 5]) await client.messages.flushMediaOutboxQueue()
+    expect(await outboxOf(device)).toEqual(['failed 5', 'failed 5'])
+    expect(shown(client).map(([status]) => status)).toEqual(['failed', 'failed'])
 
-    await trouble('silent', { on: false })
-    await trouble('fault', { ...posting, status: 500 })
-    await client.messages.flushMediaOutboxQueue()
-    expect(await outboxOf(device)).toEqual(['failed 2', 'pending 1', 'pending 1'])
-    expect(shown(client).map(([status]) => status)).toEqual(['failed', 'sending', 'sending'])
-
-    await trouble('silent')
-    for (const _ of [3, 4, 5]) await client.messages.flushMediaOutboxQueue()
-    expect(await outboxOf(device)).toEqual(['failed 5', 'pending 4', 'pending 4'])
-
-    // Asked for by its sender it waits for the connection like the others.
+    // Asked for by its sender it waits for the connection.
     setOnline(false)
     const [given] = client.messages.chronologicalList(chat) as [Message]
     expect(await client.messages.retryMedia(chat, given)).toBe(true)
-    expect(shown(client).map(([status]) => status)).toEqual(['sending', 'sending', 'sending'])
+    expect(shown(client).map(([status]) => status)).toEqual(['sending', 'failed'])
     setOnline(true)
     await trouble('silent', { on: false })
     await client.messages.flushMediaOutboxQueue()
-    expect(await arrived()).toEqual([['a.png'], ['b.png'], ['c.png']])
+    expect(await arrived()).toEqual([['a.png']])
   })
 
   it('many photos sent on a network that leads nowhere all wait', async () => {
@@ -376,9 +387,8 @@ describe('on a phone', () => {
     const device = phone()
     const client = await start(device)
     await trouble('echo', { copies: 0 })
-    await trouble('fault', { ...posting, lose: true, times: 2 })
+    await trouble('fault', { ...posting, lose: true })
     await sendFiles(client, ['a.png'])
-    await client.messages.flushMediaOutboxQueue() // the second try, which is under way
     expect(await outboxOf(device)).toEqual(['pending 0'])
     await giveUp(device)
     await client.messages.loadThread(chat, anna.id, { forceSync: true })

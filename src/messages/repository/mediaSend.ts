@@ -1,9 +1,10 @@
 // Messages with files between the moment of sending and the service's answer. What is not delivered is held here and can
 // be sent again under the same id; on a phone the outbox has it too and brings it back after a restart.
-import { RequestError } from '@/core/errors'
+import { statusOf } from '@/core/errors'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isOutage } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
 import * as outbox from './outbox'
 import { Parcel, type ParcelFile, type ParcelLabel, type ReportProgress } from './parcel'
@@ -11,10 +12,10 @@ import { Parcel, type ParcelFile, type ParcelLabel, type ReportProgress } from '
 /** Nothing when others look after the message now: its sender took it back, or a newer attempt is under way. */
 export type SendOutcome =
   | { state: 'sent'; message: Message }
-  /** Goes out by itself once there is a connection */
+  /** Goes out by itself as soon as it can */
   | { state: 'queued' }
-  /** "lost": the files are gone, as they are after a reload in a browser. */
-  | { state: 'failed'; reason: 'unreachable' | 'refused' | 'lost' }
+  /** "isLost": the files are gone, as they are after a reload in a browser. */
+  | { state: 'failed'; isLost: boolean }
   | null
 
 interface Held {
@@ -53,7 +54,7 @@ export async function sendHeldMedia(
     await outbox.noteAttempt(tempId)
     const parcel = held.get(tempId)?.parcel ?? (await restore(tempId))
     if (!holds()) return null
-    if (!parcel) return { state: 'failed', reason: 'lost' }
+    if (!parcel) return { state: 'failed', isLost: true }
     const message = await parcel.deliver(report)
     if (!message) return null
     void releaseMedia(tempId)
@@ -61,10 +62,11 @@ export async function sendHeldMedia(
   } catch (error) {
     if (!holds()) return null
     console.warn('[messageRepository] media not sent:', error)
-    const isRefused = !(error instanceof RequestError && !error.response) && (await isNetworkOnline())
+    const isRefused = !isOutage(error) && (await isNetworkOnline())
     await held.get(tempId)?.saved
-    const waits = await outbox.noteFailure(tempId, error, { isRefused, isHopeful })
-    return waits ? { state: 'queued' } : { state: 'failed', reason: isRefused ? 'refused' : 'unreachable' }
+    const counts = isRefused || isHopeful || statusOf(error) !== undefined
+    const waits = await outbox.noteFailure(tempId, error, { isRefused, counts })
+    return waits ? { state: 'queued' } : { state: 'failed', isLost: false }
   }
 }
 

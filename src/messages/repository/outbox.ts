@@ -124,11 +124,11 @@ export async function noteAttempt(tempId: number): Promise<void> {
 export async function noteFailure(
   tempId: number,
   error: unknown,
-  { isRefused, isHopeful }: { isRefused: boolean; isHopeful: boolean },
+  { isRefused, counts }: { isRefused: boolean; counts: boolean },
 ): Promise<boolean> {
   const row = await findRow(tempId)
   if (!row) return false
-  const retries = row.retries + Number(isRefused || isHopeful)
+  const retries = row.retries + Number(counts)
   const status = isRefused || retries >= maxAttempts ? 'failed' : 'pending'
   await update(row, { status, retries, last_error: error instanceof Error ? error.message : 'send_failed' })
   return status === 'pending'
@@ -148,17 +148,21 @@ export interface WaitingParcel {
   isDelivered: 0 | 1
 }
 
-/** The oldest that is not among these. Refused ones are tried again along with the others. */
-export async function nextWaiting(tried: readonly number[]): Promise<WaitingParcel | undefined> {
+/** The oldest that is not among these. Refused ones are tried again with a new connection. */
+export async function nextWaiting(
+  tried: readonly number[],
+  isHopeful: boolean,
+): Promise<WaitingParcel | undefined> {
   if (!outboxFiles()) return undefined
   const rows = await readCachedRows<WaitingParcel>(
     `SELECT message_temp_id AS tempId, conversation_id AS conversationId,
        EXISTS (SELECT 1 FROM messages WHERE messages.client_message_id = media_outbox.client_message_id
          AND messages.id < ${tempMessageIdBase}) AS isDelivered
      FROM media_outbox
-     WHERE status <> 'uploading' AND (retries < ? OR isDelivered) AND message_temp_id NOT IN (${tried.map(() => '?')})
+     WHERE status <> 'uploading' AND (isDelivered OR retries < ? AND (status = 'pending' OR ?))
+       AND message_temp_id NOT IN (${tried.map(() => '?')})
      ORDER BY created_at, message_temp_id LIMIT 1`,
-    [maxAttempts, ...tried],
+    [maxAttempts, Number(isHopeful), ...tried],
   )
   return rows[0]
 }

@@ -36,6 +36,7 @@ export async function deliverMedia(
   // A newer attempt goes on showing how far it is.
   if (outcome || !copy) endUpload(tempId)
   if (!outcome) return null
+  if (outcome.state !== 'failed') flushLater(outcome.state === 'sent')
   const { applyLastMessageToConversation } = useConversationsStore()
 
   if (outcome.state === 'sent') {
@@ -73,14 +74,11 @@ async function flush(isHopeful: boolean): Promise<void> {
   const holds = holdSession()
   if (!(await isNetworkOnline())) return
   const tried: number[] = []
-  for (let next = await nextWaiting(tried); next && holds(); next = await nextWaiting(tried)) {
+  const findNext = () => nextWaiting(tried, isHopeful)
+  for (let next = await findNext(); next && holds(); next = await findNext()) {
     const { tempId, conversationId, isDelivered } = next
     tried.push(tempId)
-    const outcome = isDelivered
-      ? await releaseMedia(tempId)
-      : await deliverMedia(conversationId, tempId, { isHopeful })
-    // What the service refuses once it may refuse for all.
-    if (outcome?.state === 'failed' && outcome.reason !== 'unreachable') return
+    await (isDelivered ? releaseMedia(tempId) : deliverMedia(conversationId, tempId, { isHopeful }))
   }
 }
 
@@ -94,10 +92,34 @@ export function flushMediaOutboxQueue({ isHopeful = true } = {}): Promise<void> 
   return run
 }
 
+const pauseMs = { first: 2000, longest: 120_000 }
+/** Grows until something gets through */
+let pause = pauseMs.first
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** No event tells that a service which did not take a message works again, or that there is room in a crowded line. */
+function flushLater(isThrough: boolean): void {
+  if (isThrough) stopWaiting()
+  timer ??= setTimeout(() => {
+    timer = undefined
+    pause = Math.min(4 * pause, pauseMs.longest)
+    void flushMediaOutboxQueue({ isHopeful: false })
+  }, pause)
+}
+
+function stopWaiting(): void {
+  clearTimeout(timer)
+  timer = undefined
+  pause = pauseMs.first
+}
+
 /** For the start of the messenger, once the database is open: what the end of the app cut off goes on. */
 export async function resumeMediaOutbox(): Promise<void> {
   await reopenOutbox()
   await flushMediaOutboxQueue({ isHopeful: false })
 }
 
-onUserDataReset(() => void (flushing = null))
+onUserDataReset(() => {
+  flushing = null
+  stopWaiting()
+})

@@ -12,7 +12,7 @@ import {
 import { holdMedia } from '../repository/mediaSend'
 import type { ParcelFile, ParcelLabel } from '../repository/parcel'
 import { cacheLocalCopy, newLocalCopy, replyReference } from './localCopy'
-import { deliverMedia, flushMediaOutboxQueue } from './mediaDelivery'
+import { deliverMedia } from './mediaDelivery'
 import { addLocalCopy, findMessage, sendError } from './state'
 import type { SendOptions } from './texts'
 
@@ -117,7 +117,5 @@ async function send(conversationId: number, tempId: number, followers?: number[]
   if (!findMessage(conversationId, tempId)) return false
   const outcome = await deliverMedia(conversationId, tempId, { followers })
   if (outcome?.state === 'failed') sendError.value = 'send_failed'
-  // The connection may be back already.
-  if (outcome?.state === 'queued') void flushMediaOutboxQueue({ isHopeful: false })
   return outcome !== null && outcome.state !== 'failed'
 }

@@ -51,7 +51,7 @@ export async function retryMedia(conversationId: number, message: Message): Prom
   }
   const outcome = await deliverMedia(conversationId, tempId)
   if (outcome?.state !== 'failed') return outcome !== null
-  const isLostVoice = type === 'voice' && outcome.reason === 'lost'
+  const isLostVoice = type === 'voice' && outcome.isLost
   sendError.value = isLostVoice ? 'voice_retry_expired' : 'send_failed'
   return false
 }
