@@ -1,7 +1,7 @@
 // What the contacts page shows before the service has answered. It goes with its user, whatever page they leave from.
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
-import { fieldsOf, listOf } from '@/data/wireFields'
+import { fieldsOf, listOf, text } from '@/data/wireFields'
 import type { ContactEntry } from './contactsApi'
 
 const bookKey = 'parlivo-contact-book-v1'
@@ -19,15 +19,10 @@ export const readCachedBook = (): ContactEntry[] =>
   listOf(read(bookKey)).filter((item): item is ContactEntry => Boolean(fieldsOf(item)?.user))
 export const writeCachedBook = (entries: ContactEntry[]): void => writeLocal(bookKey, JSON.stringify(entries))
 
-/** The viewer's own names for people; null for one that was taken back */
-export const readCachedAliases = (): Map<string, string | null> =>
-  new Map(
-    Object.entries(fieldsOf(read(aliasesKey)) ?? {}).map(([id, alias]) => [
-      id,
-      typeof alias === 'string' ? alias : null,
-    ]),
-  )
-export const writeCachedAliases = (aliases: ReadonlyMap<string, string | null>): void =>
+/** The viewer's own names for people */
+export const readCachedAliases = (): Map<string, string> =>
+  new Map(Object.entries(fieldsOf(read(aliasesKey)) ?? {}).map(([id, alias]) => [id, text(alias) ?? '']))
+export const writeCachedAliases = (aliases: ReadonlyMap<string, string>): void =>
   writeLocal(aliasesKey, JSON.stringify(Object.fromEntries(aliases)))
 
 onUserDataReset(() => {

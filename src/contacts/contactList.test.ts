@@ -30,6 +30,6 @@ it('sorts by the name that the viewer knows, numbers as numbers, the nameless la
     user: { id, ...user },
     relationship: 'mutual' as const,
   }))
-  const sorted = sortContacts(entries, (id) => (id === '4' ? 'Boss' : null))
+  const sorted = sortContacts(entries, (id) => (id === '4' ? 'Boss' : ''))
   expect(sorted.map(({ user }) => user.id)).toEqual(['6', '5', '4', '3', '2', '1'])
 })

@@ -31,12 +31,12 @@ const collator = new Intl.Collator(['ru', 'en'], { sensitivity: 'base', numeric:
 /** By the name that the viewer knows them by; the nameless come last. */
 export function sortContacts(
   entries: readonly ContactEntry[],
-  aliasOf: (userId: string) => string | null | undefined,
+  aliasOf: (userId: string) => string,
 ): ContactEntry[] {
   const keyed = entries.map((entry) => {
     const { id, first_name: first, last_name: last, nickname } = entry.user
     const names = [first, last, nickname].map((name) => name?.trim().toLocaleLowerCase() ?? '')
-    const known = [aliasOf(id)?.trim().toLocaleLowerCase() ?? '', ...names].find(Boolean) ?? ''
+    const known = [aliasOf(id).toLocaleLowerCase(), ...names].find(Boolean) ?? ''
     return { entry, keys: [known, ...names] }
   })
   return keyed

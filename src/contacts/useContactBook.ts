@@ -1,10 +1,11 @@
 // The people on the contacts page: the contact book, whom the phone's address book knows, and whoever is searched for.
-import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { createLoader } from '@/core/async'
 import { contactMatchesQuery } from '@/core/texts/contactCard'
 import { classifyApiError, userMessageForError } from '@/core/errors'
 import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'
-import { fetchContactAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
+import { fetchAllAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
 import { usePresenceStore } from '@/data/stores/presence'
 import { readCachedAliases, readCachedBook, writeCachedAliases, writeCachedBook } from './contactCaches'
 import { mergeContactLists, sortContacts } from './contactList'
@@ -28,45 +29,57 @@ export function useContactBook() {
   const imported = shallowRef<ContactEntry[]>([])
   const found = shallowRef<ContactEntry[]>([])
   const lists = [book, imported, found]
-  const aliases = shallowReactive(readCachedAliases())
+  const aliases = shallowRef<ReadonlyMap<string, string>>(readCachedAliases())
+  const aliasOf = (userId: string): string => aliases.value.get(userId)?.trim() ?? ''
   const query = ref('')
   const isLoading = ref(!book.value.length)
   const isSearching = ref(false)
   const isImporting = ref(false)
-  const error = ref('')
-
-  function fail(what: string, failure: unknown): void {
-    console.error(`[ContactsPage] ${what} failed:`, failure)
-    error.value = userMessageForError(classifyApiError(failure))
-  }
 
   const wanted = computed(() => query.value.trim().toLowerCase())
   const isSearch = computed(() => wanted.value.length >= searchedFrom)
   const shown = computed(() => {
     if (isSearch.value) return found.value
-    const all = sortContacts(mergeContactLists(book.value, imported.value), (id) => aliases.get(id))
+    const all = sortContacts(mergeContactLists(book.value, imported.value), aliasOf)
     return wanted.value ? all.filter(({ user }) => contactMatchesQuery(user, wanted.value)) : all
   })
 
-  /** The error on screen says that there is no book. */
-  let hasFailed = false
-  async function reload(): Promise<void> {
-    const holds = holdSession()
+  // Why a list is missing is said in its place, until it is there.
+  const bookError = ref('')
+  const searchError = ref('')
+  const actionError = ref('')
+  const error = computed({
+    get: () => actionError.value || (isSearch.value ? searchError : bookError).value,
+    set: (text) => (actionError.value = text),
+  })
+  function explain(what: string, failure: unknown): string {
+    console.error(`[ContactsPage] ${what} failed:`, failure)
+    return userMessageForError(classifyApiError(failure))
+  }
+  const fail = (what: string, failure: unknown): void => void (actionError.value = explain(what, failure))
+
+  function keepAliases(next: ReadonlyMap<string, string>): void {
+    aliases.value = next
+    writeCachedAliases(next)
+  }
+  const loader = createLoader(async (isCurrent) => {
     isLoading.value = !book.value.length
+    const named = fetchAllAliases()
+      .then((next) => void (isCurrent() && keepAliases(next)))
+      .catch(() => {}) // those of last time stay
     try {
       const entries = await listContactBook()
-      if (!holds()) return
+      if (!isCurrent()) return
       if (JSON.stringify(entries) !== JSON.stringify(book.value)) book.value = entries
       writeCachedBook(entries)
-      if (hasFailed) error.value = ''
-      hasFailed = false
+      bookError.value = ''
     } catch (failure) {
-      hasFailed = !book.value.length
-      if (hasFailed) fail('listContactBook', failure)
+      if (!book.value.length) bookError.value = explain('listContactBook', failure)
     } finally {
       isLoading.value = false
+      await named
     }
-  }
+  })
 
   /** Answers to what is no longer searched for are dropped. */
   let latest = Symbol()
@@ -80,9 +93,11 @@ export function useContactBook() {
     isSearching.value = true
     try {
       const entries = await searchUsers(query.value.trim())
-      if (latest === mine) found.value = entries
+      if (latest !== mine) return
+      found.value = entries
+      searchError.value = ''
     } catch (failure) {
-      if (latest === mine) fail('searchUsers', failure)
+      if (latest === mine) searchError.value = explain('searchUsers', failure)
     } finally {
       if (latest === mine) isSearching.value = false
     }
@@ -117,15 +132,12 @@ export function useContactBook() {
     if (!missing.length) return
     const holds = holdSession()
     void profiles.ensure(missing)
-    const [people, named] = await Promise.all([fetchUserProfilesSafe(missing), fetchContactAliases(missing)])
+    const people = await fetchUserProfilesSafe(missing)
     if (!holds()) return
     for (const { id, isOnline, lastSeenAt } of people) {
       fetched.add(id)
       presence.mergeFromServer(id, isOnline, lastSeenAt)
     }
-    const changed = [...named].filter(([id, alias]) => aliases.get(id) !== alias)
-    for (const [id, alias] of changed) aliases.set(id, alias)
-    if (changed.length) writeCachedAliases(aliases)
   }
   watch(
     () => shown.value.map(({ user }) => user.id),
@@ -135,6 +147,7 @@ export function useContactBook() {
 
   const isDecided: ReadonlySet<ContactRelationship> = new Set(['mutual', 'added', 'request_outgoing'])
   function setRelationship(userId: string, relationship: ContactRelationship): void {
+    loader.outdate()
     for (const list of lists)
       list.value = list.value.map((entry) => {
         if (entry.user.id !== userId) return entry
@@ -151,21 +164,22 @@ export function useContactBook() {
     isImporting,
     error,
     fail,
-    aliasOf: (userId: string): string => aliases.get(userId)?.trim() ?? '',
+    aliasOf,
     setAlias(userId: string, alias: string | null): void {
-      aliases.set(userId, alias)
-      writeCachedAliases(aliases)
+      loader.outdate()
+      keepAliases(new Map(aliases.value).set(userId, alias ?? ''))
     },
-    reload,
+    reload: () => loader.load(),
     /** After something has changed between people. */
     async refresh(): Promise<void> {
       if (isSearch.value) await search()
-      await reload()
+      await loader.load()
     },
     importFromPhone,
     loadProfiles,
     setRelationship,
     drop(userId: string): void {
+      loader.outdate()
       for (const list of lists) list.value = list.value.filter(({ user }) => user.id !== userId)
     },
   }

@@ -1,5 +1,5 @@
 // The person on the other side of a direct chat, as the header and what opens from it show them.
-import { computed, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { classifyApiError } from '@/core/errors'
 import { fetchPeerProfile, usePeerProfilesStore } from '@/data/peerProfiles'
 import {
@@ -8,6 +8,7 @@ import {
   privacyDebugLog,
   privacyDebugWarn,
 } from '@/data/privacyDebug'
+import { onContactsBookInvalidated } from '@/data/realtime/contacts'
 import { fetchUserPresence, usePresenceStore } from '@/data/stores/presence'
 import type { PeerProfile } from '@/data/types'
 import { useConversationsStore } from '@/messages/conversationsStore'
@@ -46,7 +47,7 @@ export function useSidePanels(conversationId: number) {
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
       if (!isAsked()) return
-      if (classifyApiError(error).kind !== 'network') peerProfile.value = null // else what is known stays
+      if (classifyApiError(error).kind !== 'network') peerProfile.value ??= profiles.knownProfile(id)
       privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
     }
   }
@@ -56,6 +57,7 @@ export function useSidePanels(conversationId: number) {
     peerProfile.value = null
     void refreshPeer()
   })
+  onScopeDispose(onContactsBookInvalidated(() => void refreshPeer()))
 
   if (isPrivacyDebugEnabled()) traceNames(conversationId, () => peerProfile.value)
 

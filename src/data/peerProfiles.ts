@@ -68,13 +68,14 @@ export function peerProfileFromWire(answer: unknown, localAlias: string | null =
     isBot: Boolean(wire.is_bot),
     isFriend: Boolean(wire.is_friend),
     relationship: isRelationship(wire.relationship) ? wire.relationship : null,
-    profileAccessible: isAccessible(wire),
+    profileAccessible: isProfileAccessible(wire),
     steam: fieldsOf(wire.steam) as SteamProfile | null,
     nameHidden: !name,
   }
 }
 
-function isAccessible(wire: Fields): boolean {
+/** Whether the viewer may open somebody's page */
+export function isProfileAccessible(wire: Fields): boolean {
   if (typeof wire.profile_accessible === 'boolean') return wire.profile_accessible
   if (wire.is_self === true) return true
   const visibility = wire.profile_visibility ?? 'everyone'
@@ -85,7 +86,7 @@ function isAccessible(wire: Fields): boolean {
 export async function fetchPeerProfile(userId: string): Promise<PeerProfile> {
   const [{ data }, aliases] = await Promise.all([
     authHttp.get(`/v1/users/${pathSegment(userId)}/profile`),
-    fetchContactAliases([userId]),
+    fetchAllAliases().catch(() => new Map<string, string>()), // the name that they gave themselves is shown
   ])
   const localAlias = aliases.get(userId) ?? null
   const profile = peerProfileFromWire(data, localAlias)
@@ -104,23 +105,14 @@ export async function fetchUserProfiles(userIds: readonly string[]): Promise<Pee
 export const fetchUserProfilesSafe = (userIds: readonly string[]): Promise<PeerProfile[]> =>
   fetchUserProfiles(userIds).catch(() => [])
 
-/** The viewer's own names for those of these people who have one; none when they cannot be had. */
-export async function fetchContactAliases(userIds: readonly string[]): Promise<Map<string, string>> {
-  const aliases = new Map<string, string>()
-  const asked = new Set(userIds)
-  if (!asked.size) return aliases
-  try {
-    const { data } = await chatApi.get('/v1/chat/contacts/aliases')
-    for (const item of listOf(fieldsOf(data)?.aliases)) {
-      const wire = fieldsOf(item)
-      const userId = text(wire?.user_id) ?? ''
-      const alias = trimmed(wire?.alias)
-      if (alias && asked.has(userId)) aliases.set(userId, alias)
-    }
-  } catch {
-    // the names that people gave themselves are shown
-  }
-  return aliases
+/** The viewer's own names for people, by their ids */
+export async function fetchAllAliases(): Promise<Map<string, string>> {
+  const { data } = await chatApi.get('/v1/chat/contacts/aliases')
+  const named = listOf(fieldsOf(data)?.aliases).map((item) => {
+    const wire = fieldsOf(item)
+    return [text(wire?.user_id) ?? '', trimmed(wire?.alias)] as const
+  })
+  return new Map(named.filter(([userId, alias]) => userId && alias))
 }
 
 /** An empty alias gives the person their own name back. */
@@ -281,6 +273,8 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
     },
     invalidateUserIds,
     getProfile: (userId: string): PeerProfile | null => profiles.get(userId) ?? null,
+    /** What can be shown of somebody whose own page is closed to the viewer or fails: their id at the least */
+    knownProfile: (userId: string): PeerProfile => profiles.get(userId) ?? blank(userId),
     nameFor: (userId: string): string | null => profileDisplayName(profiles.get(userId)),
     getMediaId: (userId: string): string | null => profiles.get(userId)?.avatarMediaId ?? null,
     /** For drawing: what it answers is signed when it is first drawn, and again when it has run out. */

@@ -1,0 +1,29 @@
+import { createPinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { t } from '@/core/i18n'
+import { fakeService } from '@/core/session/fakeService'
+import UserProfilePage from './UserProfilePage.vue'
+
+vi.mock('@/social/posts/PostFeed.vue', () => ({ default: { render: () => null } }))
+vi.mock('@/social/stories/StoryTray.vue', () => ({ default: { render: () => null } }))
+
+it.each([
+  { status: 403 },
+  {
+    status: 200,
+    body: { id: 'ben', nickname: 'ben', profile_visibility: 'nobody', profile_accessible: false },
+  },
+])('keeps a profile closed that the service answers with %j', async (answer) => {
+  fakeService(({ call }) => (call.endsWith('/ben/profile') ? answer : { status: 404 }))
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/profile/:userId', component: UserProfilePage }],
+  })
+  await router.push('/profile/ben')
+  const page = document.createElement('div')
+  createApp(UserProfilePage).use(createPinia()).use(router).mount(page)
+  await vi.waitFor(() => expect(page.textContent).toContain(t('messenger.profile.accessDenied')))
+  expect(page.textContent).not.toContain('ben')
+})

@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { effectScope } from 'vue'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { fakeService, type Reply } from '@/core/session/fakeService'
+import { useContactBook } from './useContactBook'
+
+let answers: Record<string, Reply>
+let book: ReturnType<typeof useContactBook>
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  answers = {}
+  fakeService(({ call }) => answers[call.split('/').at(-1)!] ?? { status: 200, body: { data: [] } })
+  book = effectScope().run(useContactBook)!
+})
+
+it('says that a search failed until another one brings people', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  answers.search = { status: 503 }
+  book.query.value = 'ben'
+  await vi.waitFor(() => expect(book.error.value).toContain('недоступен'))
+  answers.search = { status: 200, body: { data: [{ user: { id: 'anna' }, relationship: 'none' }] } }
+  book.query.value = 'anna'
+  await vi.waitFor(() => expect(book.shown.value).toHaveLength(1))
+  expect(book.error.value).toBe('')
+})
+
+it('takes back a private name that was taken back on another device, but not because nobody answers', async () => {
+  const names = (...aliases: object[]) => ({ status: 200, body: { aliases } })
+  answers.aliases = names({ user_id: 'ben', alias: 'Benny' })
+  await book.reload()
+  answers.aliases = { status: 503 }
+  await book.reload()
+  expect(book.aliasOf('ben')).toBe('Benny')
+  answers.aliases = names()
+  await book.reload()
+  expect(book.aliasOf('ben')).toBe('')
+})

@@ -1,0 +1,27 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { effectScope } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { fakeService, type Reply } from '@/core/session/fakeService'
+import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
+import { useConversationsStore } from '@/messages/conversationsStore'
+import { useSidePanels } from './useSidePanels'
+
+it.each([403, 500])(
+  'knows whom a chat is with when their profile answers %i, and more later',
+  async (status) => {
+    setActivePinia(createPinia())
+    let profile: Reply = { status }
+    fakeService(({ call }) => (call.endsWith('/ben/profile') ? profile : { status: 200, body: {} }))
+    useConversationsStore().applyRemoteConversation({ id: 7, type: 'direct', peer_user_id: 'ben' })
+    const { peerProfile, refreshPeer } = effectScope().run(() => useSidePanels(7))!
+    await refreshPeer()
+    expect(peerProfile.value).toMatchObject({ id: 'ben', phone: null })
+
+    profile = { status: 200, body: { id: 'ben', phone: '+7999' } }
+    notifyContactsBookInvalidated()
+    await vi.waitFor(() => expect(peerProfile.value?.phone).toBe('+7999'))
+    profile = { status }
+    await refreshPeer()
+    expect(peerProfile.value?.phone).toBe('+7999')
+  },
+)
