@@ -40,19 +40,7 @@ it.each<[string, [string, number, number][]]>([
   )
 })
 
-it.each<[string, string, string[]]>([
-  ['group', '@', ['Ben Carter', 'grace']],
-  ['group', 'hi @CAR', ['Ben Carter']],
-  ['group', 'mail@', []],
-  ['group', '@b c', []],
-  ['direct', '@', []],
-  ['community', '@', ['Big Ben', 'grace']], // by the names that they have there
-])('suggests in a %s chat for "%s": %s', async (type, written, expected) => {
-  vi.spyOn(useCommunitiesStore(), 'members').mockReturnValue([
-    { user_id: 'anna', role_ids: [], nickname: 'Annie' },
-    { user_id: 'ben', role_ids: [], nickname: ' Big Ben' },
-    { user_id: 'grace', role_ids: [], nickname: '' },
-  ])
+function write(type: string) {
   const text = ref('')
   const mentions = effectScope().run(() =>
     useMentionAutocomplete({
@@ -61,10 +49,41 @@ it.each<[string, string, string[]]>([
       conversation: () => ({ id: 1, type, communityId: 'sky' }) as Conversation,
     }),
   )!
+  return { text, mentions }
+}
+
+it.each<[string, string, string[]]>([
+  ['group', '@', ['Ben Carter', 'grace']],
+  ['group', 'hi @CAR', ['Ben Carter']],
+  ['group', 'mail@', []],
+  ['group', '@b c', []],
+  ['direct', '@', []],
+  ['community', '@', ['Big Ben', 'grace']], // by the names that they have there
+])('suggests in a %s chat for "%s": %s', async (type, written, expected) => {
+  vi.spyOn(useCommunitiesStore(), 'loadMembers').mockResolvedValue()
+  vi.spyOn(useCommunitiesStore(), 'members').mockReturnValue([
+    { user_id: 'anna', role_ids: [], nickname: 'Annie' },
+    { user_id: 'ben', role_ids: [], nickname: ' Big Ben' },
+    { user_id: 'grace', role_ids: [], nickname: '' },
+  ])
+  const { text, mentions } = write(type)
   text.value = written
   await nextTick()
   await vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(expected))
   const [first] = mentions.suggestions.value
   const applied = first && mentions.apply(first)
   if (applied) expect(mentions.collect(applied.text)).toHaveLength(1)
+})
+
+it('suggests those, too, who have joined since the last "@"', async () => {
+  vi.mocked(fetchParticipants).mockResolvedValueOnce([{ id: 'grace' }])
+  const { text, mentions } = write('group')
+  const sees = (...names: string[]) =>
+    vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(names))
+  text.value = '@'
+  await sees('grace')
+  text.value = ''
+  await nextTick()
+  text.value = '@'
+  await sees('Ben Carter', 'grace')
 })

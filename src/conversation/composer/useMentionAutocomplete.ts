@@ -1,12 +1,11 @@
 // People to mention while an "@" is being typed, and the places of their names in the text that is sent.
-import { computed, shallowRef, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
+import { groupMembers, loadGroupMembers } from '@/conversation_extras/groups/groupMembers'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation, MentionSpan } from '@/data/types'
-import { fieldsOf, text as textOf } from '@/data/wireFields'
-import { fetchParticipants } from '@/messages/repository/conversations'
 
 export interface MentionCandidate {
   userId: string
@@ -53,40 +52,26 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
   const communities = useCommunitiesStore()
   /** Where people may have names of their own */
   const communityId = () => (conversation()?.type === 'community' && conversation()?.communityId) || null
-  const memberIds = shallowRef<string[]>([])
-  let loadedFor: number | null = null
-  let picked: MentionCandidate[] = []
-
-  async function load(conversationId: number): Promise<void> {
-    if (loadedFor === conversationId) return
-    loadedFor = conversationId
-    const holds = holdSession()
-    const community = communityId()
-    if (community) {
-      if (!communities.members(community).length) await communities.loadMembers(community)
-      if (!holds()) return
-      const members = communities.members(community)
-      if (!members.length) loadedFor = null
-      return profiles.ensure(members.map((member) => member.user_id))
-    }
-    try {
-      const members = await fetchParticipants(conversationId)
-      if (!holds() || loadedFor !== conversationId) return
-      memberIds.value = members.flatMap((member) => textOf(fieldsOf(member)?.id) || [])
-      await profiles.ensure(memberIds.value)
-    } catch {
-      if (loadedFor === conversationId) loadedFor = null // the next "@" tries again
-    }
-  }
-  watch(query, (asked) => {
-    const id = conversation()?.id
-    if (asked !== null && id !== undefined) void load(id)
-  })
-
   const people = computed((): { user_id: string; nickname?: string }[] => {
     const community = communityId()
-    return community ? communities.members(community) : memberIds.value.map((user_id) => ({ user_id }))
+    if (community) return communities.members(community)
+    return (groupMembers(conversation()?.id ?? 0) ?? []).map(({ id }) => ({ user_id: id }))
   })
+  let picked: MentionCandidate[] = []
+
+  /** With each new "@": somebody may have joined since. */
+  async function load(): Promise<void> {
+    const holds = holdSession()
+    const community = communityId()
+    if (community) await communities.loadMembers(community)
+    else await loadGroupMembers(conversation()?.id ?? 0).catch(() => {}) // those known from before stay
+    if (holds()) await profiles.ensure(people.value.map((member) => member.user_id))
+  }
+  watch(
+    () => query.value !== null,
+    (isAsked) => isAsked && void load(),
+  )
+
   const candidates = computed(() =>
     people.value.flatMap(({ user_id: userId, nickname }): MentionCandidate | [] => {
       const name = profiles.nameFor(userId)
