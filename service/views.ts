@@ -202,6 +202,7 @@ export function conversationFor(world: World, conversation: Conversation, viewer
     peer_is_bot: false,
     peer_blocked: peer?.blocked.has(viewer.id) ?? false,
     i_blocked: peerId !== undefined && viewer.blocked.has(peerId),
+    is_public: conversation.isPublic,
     avatar_media_id: peer ? (maySee('avatar', peer, viewer) ? peer.avatar : null) : conversation.avatar,
     unread_count: member ? unreadFor(conversation, member, viewer) : 0,
     is_pinned: member?.pinOrder != null,

@@ -130,6 +130,7 @@ it('lets the owner of a group decide who is in it, and what it is called', async
   await grace.answers('Remove from group')
   await grace.lacksRow('Янка Дубовік')
   await grace.presses('Group settings')
+  await grace.sees('/g/') // its link
   await grace.renamesTheGroup('Chess on Friday')
   await ben.sees('Chess on Friday')
 })

@@ -13,7 +13,8 @@ class Reader extends Talker {
     await this.page.getByRole('textbox', { name: "What's new?" }).fill(text)
     await this.presses('Publish')
   }
-  sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
+  sees = (text: string, times = 1) =>
+    expect.poll(() => this.posts(text).count(), { timeout: 15_000 }).toBe(times)
 
   likes = (text: string) => this.heart(text).click()
   hasLiked = (text: string, liked: boolean) =>
@@ -44,6 +45,11 @@ it('shows what becomes of a post wherever it stands', async () => {
   await anna.sees('There is pie')
 
   await ben.goesTo('feed')
+  await ben.sees('There is pie')
+  await ben.meets('silent', {})
+  await anna.publishes('It is still warm')
+  await ben.meets('silent', { on: false })
+  await ben.sees('It is still warm')
   await ben.meets('fault', { path: '/reactions$', status: 500 })
   await ben.likes('There is pie')
   await ben.hasLiked('There is pie', false)

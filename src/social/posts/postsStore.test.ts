@@ -148,6 +148,12 @@ it('goes on page by page, without a post twice, and counts a view once', async (
   expect(posts.hasMore('user', 'ben')).toBe(false)
   const wall = 'GET /users/ben/posts'
   expect(calls()).toEqual([wall, 'POST /posts/c/views', 'POST /posts/b/views', wall])
+
+  // Asked again for what is new, the wall keeps what its reader has gone down to.
+  pages.push(page([post('d', 13), post('c', 12), post('b', 11)], 'next'))
+  await posts.refreshWall('user', 'ben')
+  expect(ids(posts.postsFor('user', 'ben'))).toEqual(['d', 'c', 'b', 'a'])
+  expect(posts.hasMore('user', 'ben')).toBe(false)
 })
 
 it('shows a new post at once, on its wall and in the feed, and not when it could not be sent', async () => {
