@@ -69,6 +69,8 @@ class Maker extends Talker {
     await this.chooses('Overlay', color, 100, 100)
     await this.button('Rotate left').waitFor()
   }
+  /** Its place and size */
+  seesStage = () => this.stage().boundingBox()
   /** Places are shares of the stage. */
   async drags(from: [x: number, y: number], to: [x: number, y: number]) {
     const { x, y, width, height } = (await this.stage().boundingBox())!
@@ -134,12 +136,14 @@ it('shows others the photo with everything that was laid over it and drawn on it
   await anna.beginsStory()
   await anna.choosesPhoto('lime')
   await anna.captions('At the lake')
+  const stage = await anna.seesStage()
   await anna.laysOver('blue')
   await anna.drags([0.5, 0.5], [0.3, 0.2])
   await anna.does('Done')
   await anna.does('Draw')
   await anna.does('#f43f5e')
   await anna.drags([0.1, 0.7], [0.9, 0.7])
+  expect(await anna.seesStage()).toEqual(stage) // whatever the tools need
   await anna.does('Done')
   await anna.does('Publish')
   await anna.isDone()
