@@ -60,12 +60,6 @@ export function changed(world: World, conversation: Conversation) {
   }
 }
 
-/** Of a chat or a whole community; the other devices of the same person hear of it. */
-export function mute({ world, me }: SignedCall, member: { muted: boolean }, isMuted: boolean) {
-  member.muted = isMuted
-  tell(world, me.id, 'chat.mutes.updated')
-}
-
 export type NewMessage = Partial<Message> & Pick<Message, 'senderId' | 'type' | 'body'>
 
 export function addMessage(world: World, conversation: Conversation, fields: NewMessage): Message {

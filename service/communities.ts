@@ -1,6 +1,6 @@
 // Communities and their channels.
 import { randomUUID } from 'node:crypto'
-import { changed, mute, right as groupRight } from './chat'
+import { changed, right as groupRight } from './chat'
 import {
   communitiesIn,
   findChannel,
@@ -157,9 +157,9 @@ export const communityRoutes = [
   }),
 
   signedIn('PUT /v1/chat/communities/:id/mute', (call) => {
-    mute(call, ownCommunity(call).member, true)
+    ownCommunity(call).member.muted = true
   }),
   signedIn('DELETE /v1/chat/communities/:id/mute', (call) => {
-    mute(call, ownCommunity(call).member, false)
+    ownCommunity(call).member.muted = false
   }),
 ]

@@ -1,5 +1,5 @@
 // The chat list, groups and their members.
-import { changed, mute, ownConversation, postMessage, requireRight, right, systemMessage } from './chat'
+import { changed, ownConversation, postMessage, requireRight, right, systemMessage } from './chat'
 import { communitiesIn, findChannel } from './communityRights'
 import { isOnline, tell } from './realtime'
 import { numbers, Refusal, signedIn, text, texts, type SignedCall } from './router'
@@ -226,10 +226,10 @@ export const conversationRoutes = [
     ownConversation(call).member.pinOrder = null
   }),
   signedIn('PUT /v1/chat/conversations/:id/mute', (call) => {
-    mute(call, ownConversation(call).member, true)
+    ownConversation(call).member.muted = true
   }),
   signedIn('DELETE /v1/chat/conversations/:id/mute', (call) => {
-    mute(call, ownConversation(call).member, false)
+    ownConversation(call).member.muted = false
   }),
   signedIn('GET /v1/chat/notifications/mutes', ({ world, me }) => ({
     data: [

@@ -1,15 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
-import { messengerRealtime } from '@/data/realtime/client'
-import { decodeServerEvent } from '@/data/realtime/protocol'
 import * as api from './communityApi'
 import { useCommunitiesStore } from './communitiesStore'
 import { followCommunities } from './communityEvents'
 import type { Community } from './records'
 
 vi.mock('./communityApi')
-const loadMutes = vi.hoisted(() => vi.fn())
-vi.mock('./notificationMutesStore', () => ({ useNotificationMutesStore: () => ({ load: loadMutes }) }))
 vi.mock('@/runtime/runtime', () => ({ useMessengerRuntimeStore: () => ({ isReady: true }) }))
 const callbacks = vi.hoisted((): (() => void)[] => [])
 vi.mock('@/runtime/onReconnect', () => ({ onReconnect: (callback: () => void) => callbacks.push(callback) }))
@@ -31,13 +27,4 @@ it('asks again for what could not be had as soon as there is a connection', asyn
   expect(store.membersError('c')).toBe(true)
   for (const isBack of callbacks) isBack()
   await vi.waitFor(() => expect(store.memberCount('c')).toBe(1))
-})
-
-it('asks again for what was muted on another device', () => {
-  const subscribe = vi.spyOn(messengerRealtime, 'subscribe')
-  setActivePinia(createPinia())
-  followCommunities()
-  loadMutes.mockClear()
-  subscribe.mock.lastCall![0](decodeServerEvent({ event: 'chat.mutes.updated', data: {} })!)
-  expect(loadMutes).toHaveBeenCalledExactlyOnceWith(true)
 })

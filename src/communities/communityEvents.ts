@@ -1,9 +1,8 @@
-// Keeps the communities that were loaded in step with what others change in them, and the mutes with other devices.
+// Keeps the communities that were loaded in step with what others change in them.
 import { onReconnect } from '@/runtime/onReconnect'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useCommunitiesStore } from './communitiesStore'
-import { useNotificationMutesStore } from './notificationMutesStore'
 
 export function followCommunities(): void {
   const store = useCommunitiesStore()
@@ -13,8 +12,6 @@ export function followCommunities(): void {
       void store.loadMembers(communityId)
   }
   // Without a connection nobody told of changes, and the first list may be that of the evening before, or could not be had.
-  const loadMutes = () => void useNotificationMutesStore().load(true)
-  onReconnect(loadMutes)
   onReconnect(() => {
     if (!useMessengerRuntimeStore().isReady) return // the chat list asks for it then
     void store.load(true)
@@ -28,6 +25,6 @@ export function followCommunities(): void {
     } else if (event.type === 'community.nickname.updated') {
       const { communityId, userId, nickname } = event.payload
       store.setNickname(communityId, userId, nickname)
-    } else if (event.type === 'mutes.updated') loadMutes()
+    }
   })
 }

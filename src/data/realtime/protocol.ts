@@ -90,8 +90,6 @@ const events = {
   'chat.conversation.deleted': event('conversation.deleted', (data) => ({
     conversationId: numeric(data.conversation_id),
   })),
-  /** On another device of the same user */
-  'chat.mutes.updated': () => ({ type: 'mutes.updated' as const }),
   'chat.user.online': event('user.online', user),
   'chat.user.offline': event('user.offline', (data) => ({
     ...user(data),
