@@ -60,8 +60,9 @@ export async function sendFriendRequest(userId: string): Promise<{ status: strin
   return { status: text(fieldsOf(data)?.status) ?? 'pending' }
 }
 
+/** One that is gone was answered on another device, or taken back. */
 export async function respondFriendRequest(requestId: number, accept: boolean): Promise<void> {
-  await authHttp.post(`${contacts}/requests/${pathSegment(String(requestId))}/respond`, { accept })
+  await removal(authHttp.post(`${contacts}/requests/${pathSegment(String(requestId))}/respond`, { accept }))
 }
 
 export async function blockUser(userId: string): Promise<void> {

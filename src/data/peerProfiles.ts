@@ -1,6 +1,7 @@
 // Everybody but the viewer: their names and pictures, for every screen that shows them.
 import { defineStore } from 'pinia'
 import { shallowReactive, toRaw } from 'vue'
+import { removal } from '@/core/errors'
 import { authHttp, chatApi } from '@/core/session/http'
 import { onUserDataReset } from '@/core/userDataReset'
 import { placeholders } from './messageDao/statements'
@@ -120,7 +121,7 @@ export async function setContactAlias(userId: string, alias: string | null): Pro
   const path = `/v1/chat/contacts/aliases/${pathSegment(userId)}`
   const name = alias?.trim()
   if (name) await chatApi.put(path, { alias: name })
-  else await chatApi.delete(path)
+  else await removal(chatApi.delete(path))
 }
 
 interface ProfileRow {
