@@ -28,7 +28,7 @@ it('finds somebody, asks to be friends, and is let in by them', async () => {
   await ben.does('Добавить', 'Янка')
   await ben.hasAsked('Янка')
   await yanka.goesToContacts()
-  await yanka.does('Add as friends', 'Ben Carter')
+  await yanka.presses('Add as friends') // in the request, not in the list of contacts, where he stands too
   await yanka.does('Написать', 'Ben Carter')
   await yanka.isWith('Ben Carter')
 })
