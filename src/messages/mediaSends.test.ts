@@ -311,6 +311,30 @@ describe('on a phone', () => {
     expect(await outboxOf(device)).toEqual([])
   })
 
+  it('films tell how long they are, also when they go out after a restart', async () => {
+    const device = phone()
+    const before = await start(device)
+    await trouble('silent')
+    const film = { ...picked('film.mp4', 'video/mp4'), width: 16, height: 9, durationSeconds: 12.5 }
+    await before.messages.sendMediaAttachments(chat, anna.id, 'Anna', [film])
+    const circle = { blob: film.file, localUrl: film.previewUrl, durationSec: 7 }
+    await before.messages.sendVideoCircle(chat, anna.id, 'Anna', circle)
+    const lengths = ({ messages }: TestClient) =>
+      messages.chronologicalList(chat).map(({ attachments }) => attachments[0]?.durationSeconds)
+    expect(lengths(before)).toEqual([12.5, 7])
+    await end(before)
+    await trouble('silent', { on: false })
+
+    const after = await start(device)
+    expect(lengths(after)).toEqual([12.5, 7])
+    await after.messages.resumeMediaOutbox()
+    const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
+    expect(data).toMatchObject([
+      { type: 'video_circle', duration_seconds: 7 },
+      { type: 'video', attachments: [{ width: 16, height: 9, duration_seconds: 12.5 }] },
+    ])
+  })
+
   it('an upload that the end of the app cut off is made again', async () => {
     const device = phone()
     const before = await start(device)

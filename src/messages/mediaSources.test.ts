@@ -68,6 +68,7 @@ it('puts pictures into the viewer, however they were sent, and stickers never', 
     message(2, 'image', { type: 'sticker' }, { type: 'video' }, { mediaId: 'old' }),
     message(3, 'sticker', { type: 'image' }),
     { ...message(4, 'image', { type: 'image' }), conversationId: 2 },
+    message(5, 'image', { mimeType: 'application/pdf' }),
   ]
   const keys = (kind: 'image' | 'video') =>
     galleryItemsForConversation(messages, 1, kind, 'anna', nothing).map(({ key }) => key)

@@ -106,7 +106,8 @@ export function isGalleryImage(
 ): boolean {
   if (type === 'sticker' || message.type === 'sticker') return false
   if (type === 'image' || mimeType.startsWith('image/')) return true
-  return message.type === 'image' && type !== 'video' && type !== 'audio'
+  // One that does not say what it is goes by its message, which may also hold documents.
+  return message.type === 'image' && type === 'file' && !mimeType
 }
 
 export const isGalleryVideo = ({ type, mimeType }: MessageAttachment): boolean =>

@@ -11,6 +11,8 @@ export interface PendingAttachment {
   previewLoading?: boolean
   width?: number
   height?: number
+  /** Of a video */
+  durationSeconds?: number
 }
 
 export const isVideoMimeType = (mimeType: string): boolean => mimeType.startsWith('video/')
@@ -32,15 +34,16 @@ export const optimisticAttachments = (
   picked: readonly PendingAttachment[],
   isVideoCircle = false,
 ): MessageAttachment[] =>
-  picked.map(({ file, previewUrl, videoPreviewUrl, previewIsVideo = false, width, height }, index) => ({
+  picked.map(({ file, previewUrl, videoPreviewUrl, previewIsVideo = false, ...measured }, index) => ({
     id: attachmentIdOf(index),
     mediaId: '',
     type: isVideoCircle ? 'video' : attachmentTypeOf(file.type),
     fileName: file.name,
     fileSize: file.size,
     mimeType: file.type || 'application/octet-stream',
-    width,
-    height,
+    width: measured.width,
+    height: measured.height,
+    durationSeconds: measured.durationSeconds,
     isVideoCircle,
     localUrl: previewIsVideo ? undefined : previewUrl || undefined,
     localVideoUrl: videoPreviewUrl || (previewIsVideo ? previewUrl : undefined),

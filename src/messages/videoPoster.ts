@@ -9,6 +9,7 @@ export interface VideoPoster {
   isVideoSrc: boolean
   width?: number
   height?: number
+  durationSeconds?: number
 }
 
 /** Some web views never report what they have done. */
@@ -84,15 +85,17 @@ export async function extractVideoPoster(file: File): Promise<VideoPoster> {
   try {
     Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: videoSrcUrl })
     await showFrame(video)
-    const { videoWidth: width, videoHeight: height } = video
+    const { videoWidth: width, videoHeight: height, duration } = video
+    // A film that was recorded in a browser does not say how long it is.
+    const durationSeconds = Number.isFinite(duration) ? duration : undefined
     const picture = width && height ? await pictureOf(video) : null
     if (!picture) {
       mediaDebugWarn('poster', 'no picture → video fallback', { width, height })
-      return width && height ? { ...asVideo, width, height } : asVideo
+      return width && height ? { ...asVideo, width, height, durationSeconds } : asVideo
     }
     const url = URL.createObjectURL(picture)
     mediaDebugLog('poster', 'jpeg_ok', { width, height, size: picture.size, url: shortUrlForLog(url) })
-    return { url, videoSrcUrl, isVideoSrc: false, width, height }
+    return { url, videoSrcUrl, isVideoSrc: false, width, height, durationSeconds }
   } catch (error) {
     mediaDebugWarn('poster', 'error → video fallback', { error: String(error) })
     return asVideo

@@ -69,10 +69,10 @@ async function convert(place: string, photo: File): Promise<void> {
 async function makePoster(place: string, video: File): Promise<void> {
   const { name } = video
   mediaDebugLog('composer', 'preview_start', { name })
-  const { url, videoSrcUrl, isVideoSrc, width, height } = await extractVideoPoster(video)
+  const { url, videoSrcUrl, isVideoSrc, ...measured } = await extractVideoPoster(video)
   URL.revokeObjectURL(videoSrcUrl) // the file has an address already
   const poster = isVideoSrc ? {} : { previewUrl: url, previewIsVideo: false }
-  if (change(place, video, { ...poster, width, height, previewLoading: false }))
+  if (change(place, video, { ...poster, ...measured, previewLoading: false }))
     mediaDebugLog('composer', isVideoSrc ? 'preview_ready_video' : 'preview_ready_poster', { name })
   else {
     mediaDebugWarn('composer', 'preview_stale', { name })

@@ -17,6 +17,7 @@ interface SavedFile {
   fileSize: number
   width?: number
   height?: number
+  durationSeconds?: number
 }
 
 /** What reading the files back takes of the outbox's row */
@@ -38,12 +39,13 @@ function endingOf({ name, type }: File): string {
 }
 
 export async function saveFile(store: FileStore, { label }: Parcel, one: ParcelFile): Promise<SavedFile> {
-  const { file, width, height, posterUrl } = one
+  const { file, width, height, durationSeconds, posterUrl } = one
   const folder = folderOf(label.clientMessageId)
   const number = fileIndexOf(one)
   const localPath = `${folder}/${label.voice ? file.name : `${number}.${endingOf(file)}`}`
   await store.write(localPath, file)
-  const saved = { localPath, fileName: file.name, mimeType: file.type, fileSize: file.size, width, height }
+  const { name: fileName, type: mimeType, size: fileSize } = file
+  const saved = { localPath, fileName, mimeType, fileSize, width, height, durationSeconds }
   if (!posterUrl) return saved
   try {
     const posterLocalPath = `${folder}/${number}.poster.jpg`
@@ -79,6 +81,7 @@ function savedFilesOf({ files_json }: FilesRow): SavedFile[] {
       fileSize: finite(file?.fileSize) ?? 0,
       width: finite(file?.width),
       height: finite(file?.height),
+      durationSeconds: finite(file?.durationSeconds),
     }
   })
 }
@@ -98,7 +101,8 @@ export const readFiles = (store: FileStore, row: FilesRow): Promise<ParcelFile[]
     savedFilesOf(row).map(async (saved) => {
       const content = await store.read(saved.localPath)
       const file = new File([content], saved.fileName, { type: saved.mimeType || content.type })
-      return { id: idOf(saved, row), file, width: saved.width, height: saved.height }
+      const { width, height, durationSeconds } = saved
+      return { id: idOf(saved, row), file, width, height, durationSeconds }
     }),
   )
 
@@ -121,7 +125,7 @@ export function attachmentsOf(store: FileStore, row: FilesRow): Promise<MessageA
         mimeType: saved.mimeType,
         width: saved.width,
         height: saved.height,
-        durationSeconds: row.duration_seconds,
+        durationSeconds: row.duration_seconds ?? saved.durationSeconds,
         isVideoCircle,
         localUrl: poster ?? address,
         ...(type === 'video' ? video : {}),

@@ -20,6 +20,7 @@ export interface ParcelFile {
   file: File
   width?: number
   height?: number
+  durationSeconds?: number
   /** A still picture of a video */
   posterUrl?: string
   /** Present once the service has the file: a second attempt goes on where the first one ended. */
@@ -128,6 +129,10 @@ export class Parcel {
     }
     try {
       const upload = await uploadChatMedia(next.file, onProgress, controller.signal)
+      // Not every service measures films.
+      upload.width ||= next.width
+      upload.height ||= next.height
+      upload.duration_seconds ||= next.durationSeconds
       if (this.files.includes(next)) next.upload = upload
       else discard([{ ...next, upload }])
     } catch (error) {

@@ -39,9 +39,10 @@ export async function sendMediaAttachments(
       content: content || null,
       replyTo: replyReference(conversationId, replyToId),
     })
-    const files = picked.map(({ file, width, height, previewUrl, previewIsVideo }, index) => {
-      const isPoster = attachments[index]?.type === 'video' && !previewIsVideo
-      return { id: attachmentIdOf(index), file, width, height, posterUrl: isPoster ? previewUrl : undefined }
+    const files = picked.map(({ file, width, height, durationSeconds, ...preview }, index) => {
+      const isPoster = attachments[index]?.type === 'video' && !preview.previewIsVideo
+      const posterUrl = isPoster ? preview.previewUrl : undefined
+      return { id: attachmentIdOf(index), file, width, height, durationSeconds, posterUrl }
     })
     show(copy, files, { clientMessageId, replyToId, voice: null })
   }
@@ -52,11 +53,11 @@ export const sendVideoCircle = (
   conversationId: number,
   senderId: string,
   senderName: string,
-  { blob, localUrl }: { blob: Blob; localUrl: string },
+  { blob, localUrl, durationSec }: { blob: Blob; localUrl: string; durationSec: number },
   replyToId?: number | null,
 ): Promise<boolean> => {
   const file = new File([blob], 'circle.mp4', { type: 'video/mp4' })
-  const picked = [{ file, previewUrl: localUrl, previewIsVideo: true }]
+  const picked = [{ file, previewUrl: localUrl, previewIsVideo: true, durationSeconds: durationSec }]
   return sendMediaAttachments(conversationId, senderId, senderName, picked, '', replyToId, 'video_circle')
 }
 
