@@ -84,6 +84,7 @@ class Caller extends Talker {
     await this.page.getByRole('menuitem', { name: 'Calls' }).click()
     await this.button('Call back').first().click()
   }
+  pastCalls = () => this.page.getByRole('button', { name: 'Call back', includeHidden: true }).count()
 }
 
 it('talks to somebody: heard and seen, muted, undisturbed by others, until one hangs up', async () => {
@@ -127,7 +128,9 @@ it('calls back, is declined, and gives up', async () => {
 
   await anna.callsBackFromHistory()
   await ben.rings('Анна Соколова')
+  const before = await anna.pastCalls()
   await ben.presses('Decline')
   await anna.isTold('Contact declined the call')
+  await expect.poll(anna.pastCalls, patiently).toBe(before + 1)
   for (const one of [anna, ben]) expect(await one.devices()).toEqual([0, 0])
 })
