@@ -9,11 +9,13 @@ import { isPhone } from './core/platform/device'
 import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
+import { refuseStrayFiles } from './core/strayFiles'
 import { wire } from './wiring'
 
 async function bootstrapApp(): Promise<void> {
   try {
     installHapticTestHooks()
+    refuseStrayFiles()
     wire()
     createApp(App).use(createPinia()).use(router).mount('#app')
     // The splash screen stays until the guard has chosen the first screen and that screen is drawn.

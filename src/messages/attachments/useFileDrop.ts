@@ -1,8 +1,7 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
+import { carriesFiles } from '@/core/strayFiles'
 
-const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes('Files') ?? false
-
-/** Takes files that are dropped on an element. Answers whether some are held over it. */
+/** Takes files that are dropped on an element, and on nothing in it that takes them. Answers whether some are held over it. */
 export function useFileDrop(
   target: Readonly<Ref<HTMLElement | null>>,
   take: (files: FileList) => void,
@@ -27,8 +26,9 @@ export function useFileDrop(
       on('dragleave', () => setDepth(depth - 1))
       on('dragover', (event) => event.preventDefault()) // otherwise nothing may be dropped here
       on('drop', (event) => {
-        event.preventDefault() // the browser would open the file in place of the app
         setDepth(0)
+        if (event.defaultPrevented) return
+        event.preventDefault()
         take(event.dataTransfer!.files)
       })
     },

@@ -1,0 +1,13 @@
+export const carriesFiles = ({ dataTransfer }: DragEvent): boolean =>
+  dataTransfer?.types.includes('Files') ?? false
+
+/** Dropped where nobody takes it, a file would open in place of the messenger. */
+export function refuseStrayFiles(): void {
+  const refuse = (event: DragEvent) => {
+    if (event.defaultPrevented || !carriesFiles(event)) return
+    event.preventDefault()
+    event.dataTransfer!.dropEffect = 'none'
+  }
+  addEventListener('dragover', refuse)
+  addEventListener('drop', refuse)
+}
