@@ -89,6 +89,21 @@ describe('the list of the service', () => {
     ])
   })
 
+  it('keeps a pin that was set between two answers', async () => {
+    answers[`GET ${path}`] = lists(wire(1))
+    const first = store.refresh()
+    while (!(await listCachedConversations()).length);
+    const answer = held<Reply>()
+    answers[`GET ${path}`] = answer.promise
+    expect(ids()).toEqual([]) // the second question is asked before the first answer is on screen
+    const second = store.refresh()
+    await first
+    await store.togglePin(1)
+    answer.give(lists(wire(1)))
+    await second
+    expect(store.byId.get(1)?.isPinned).toBe(true)
+  })
+
   it.each([lists(wire(1), wire(3)), { status: 500 }])(
     'is the one that was asked for last, whatever an earlier question brings',
     async (late) => {

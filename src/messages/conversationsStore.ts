@@ -78,13 +78,16 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     if (held) put({ ...held, ...changes })
   }
 
+  /** The records when a list came last: the next one may have been asked for before that. */
+  let listedLast: ReadonlyMap<number, Conversation> = new Map()
+
   /** A whole list that was asked for when the records were those in `before`. */
   function show(list: Conversation[], before: ReadonlyMap<number, Conversation>): void {
     const listed = new Map(list.map((conversation) => [conversation.id, conversation]))
     // What came by event meanwhile is newer than the list.
     const newer = items.value.filter((held) => {
       const revision = listed.get(held.id)?.historyRevision
-      const known = before.get(held.id)
+      const known = before.get(held.id) ?? listedLast.get(held.id)
       if (known === held) return false
       if (revision === undefined) return !known
       // A pin leaves the revision as it was.
@@ -100,6 +103,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       return held && isSameRecord(held, conversation) ? held : conversation
     })
     items.value = newer.length ? sortConversations(next) : next
+    listedLast = byId.value
     void usePeerProfilesStore().ensureForConversations(next)
   }
 
@@ -307,6 +311,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
 
   onUserDataReset(() => {
     items.value = []
+    listedLast = new Map()
     for (const state of [isLoading, isSyncing, isComplete, isPinnedReorderMode]) state.value = false
     for (const state of [error, pinError]) state.value = null
   })
