@@ -41,7 +41,7 @@ it('sends the rest of an album when one photo is taken back and another one fail
   ])
   await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
   // They go up one after another: the first arrives, the second gets stuck, the third is refused.
-  for (const trouble of [{}, { delay: 10_000 }, { status: 500 }])
+  for (const trouble of [{}, { delay: 10_000 }, { status: 413 }])
     await anna.meets('fault', { method: 'POST', path: '/upload$', ...trouble })
   await anna.sendsPhotos('Three places', 'lake', 'forest', 'cat')
   await anna.takesBack(2, 'Three places')
