@@ -66,6 +66,21 @@ it('gives the focus to what stood beside it when what opened it is gone', async 
   before.remove()
 })
 
+it('keeps the focus in the sheet below when what opened it there is gone', async () => {
+  open.first = true
+  await pass(500)
+  const outside = document.body.appendChild(document.createElement('button'))
+  const opener = panel('first')!.querySelector<HTMLElement>('.choice')!
+  opener.focus()
+  open.second = true
+  await pass(500)
+  opener.remove()
+  open.second = false
+  await pass(500)
+  expect(panel('first')!.contains(document.activeElement)).toBe(true)
+  outside.remove()
+})
+
 it('gives the scrolling back when the last sheet has gone, in whatever order', async () => {
   document.body.style.overflow = 'auto'
   open.first = open.second = true

@@ -22,7 +22,9 @@ function take(element: Element | null): boolean {
 /** For a layer that takes the focus: answers what gives it back, or says that nothing has taken it. */
 export function rememberFocus(layer?: Element | null): () => boolean {
   const opener = document.activeElement
-  const all = [...document.querySelectorAll('a[href], button, input, textarea, [tabindex]')]
+  /** Stays open: what it covers has no part in the keys. */
+  const dialog = opener?.closest('[role=dialog]')
+  const all = [...(dialog ?? document).querySelectorAll('a[href], button, input, textarea, [tabindex]')]
   const around = all.filter((element) => !layer?.contains(element))
   const at = opener ? around.indexOf(opener) : -1
   const neighbours = at < 0 ? [] : [...around.slice(at + 1), ...around.slice(0, at).reverse()]
@@ -30,7 +32,7 @@ export function rememberFocus(layer?: Element | null): () => boolean {
   return () => {
     if (take(opener)) return true
     const before = document.activeElement
-    goToTypingPlace()
+    if (!dialog) goToTypingPlace()
     return document.activeElement !== before || neighbours.some(take)
   }
 }
