@@ -1,6 +1,7 @@
 // The comments under posts: the part of the posts store that is about them.
 import { shallowReactive, toRaw } from 'vue'
 import { shareRunning } from '@/core/async'
+import { statusOf } from '@/core/errors'
 import { onUserDataReset } from '@/core/userDataReset'
 import { parseTimestampMs } from '@/data/timestamps'
 import { answered, isGone, tempClientId } from '../socialApi'
@@ -20,6 +21,11 @@ const none: PostComment[] = []
 const oldestFirst = (list: Iterable<PostComment>): PostComment[] =>
   [...list].sort((a, b) => parseTimestampMs(a.created_at) - parseTimestampMs(b.created_at))
 
+const saysTheSame = (one: PostComment, other: PostComment): boolean =>
+  one.author.id === other.author.id &&
+  one.text === other.text &&
+  (one.parent_id ?? null) === (other.parent_id ?? null)
+
 /** `count` is told how many comments a post has got, or lost. */
 export function createPostComments(count: (postId: string, more: number) => void) {
   const comments = shallowReactive(new Map<string, PostComment[]>())
@@ -30,6 +36,8 @@ export function createPostComments(count: (postId: string, more: number) => void
   const loading = shallowReactive(new Set<string>())
   const sending = shallowReactive(new Set<string>())
   const deleting = new Set<string>()
+  /** By post what was written last without an answer, and what was there before it */
+  const unanswered = new Map<string, { draft: PostComment; known: PostComment[] }>()
   const changes = createPromptChanges()
 
   const commentsOf = (postId: string): PostComment[] => toRaw(comments).get(postId) ?? none
@@ -55,6 +63,15 @@ export function createPostComments(count: (postId: string, more: number) => void
     if (!loaded.has(postId)) await loadOnce(postId)
   }
 
+  /** What is sent again may be there already: the service knows no comment by an id of ours. */
+  async function findTaken(draft: PostComment): Promise<PostComment | undefined> {
+    const { post_id: postId } = draft
+    const lost = unanswered.get(postId)
+    const list = lost && saysTheSame(lost.draft, draft) ? await fetchPostComments(postId) : none
+    unanswered.delete(postId)
+    return list.find((one) => saysTheSame(one, draft) && !lost?.known.some(({ id }) => id === one.id))
+  }
+
   async function addComment({ post_id, text, parent_id = null }: CommentInput): Promise<void> {
     const draft: PostComment = {
       id: tempClientId(),
@@ -65,15 +82,18 @@ export function createPostComments(count: (postId: string, more: number) => void
       reactions: [],
       created_at: new Date().toISOString(),
     }
-    comments.set(post_id, oldestFirst([...commentsOf(post_id), draft]))
+    const known = commentsOf(post_id)
+    comments.set(post_id, oldestFirst([...known, draft]))
     count(post_id, 1)
     sending.add(post_id)
     const withoutDraft = (sent?: PostComment) =>
       commentsOf(post_id).filter(({ id }) => id !== draft.id && id !== sent?.id)
     try {
-      const sent = answered(await sendPostComment({ post_id, text, parent_id }))
+      const sent = (await findTaken(draft)) ?? answered(await sendPostComment({ post_id, text, parent_id }))
       comments.set(post_id, oldestFirst([...withoutDraft(sent), sent]))
     } catch (error) {
+      if (statusOf(error) === undefined && loaded.has(post_id) && !unanswered.has(post_id))
+        unanswered.set(post_id, { draft, known })
       if (commentsOf(post_id).includes(draft)) {
         comments.set(post_id, withoutDraft())
         count(post_id, -1)
@@ -123,7 +143,8 @@ export function createPostComments(count: (postId: string, more: number) => void
   }
 
   onUserDataReset(() => {
-    for (const held of [comments, loaded, deleted, loading, sending, deleting, changes]) held.clear()
+    for (const held of [comments, loaded, deleted, unanswered, loading, sending, deleting, changes])
+      held.clear()
     loadOnce = shareRunning(load) // the next user does not wait for the answers to this one
   })
 

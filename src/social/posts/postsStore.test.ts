@@ -220,6 +220,26 @@ it('keeps no comment that was not sent, and still loads those of others', async 
   expect(posts.commentsFor('p')[0]?.reactions).toEqual([])
 })
 
+it('writes no comment twice when only the answer was lost', async () => {
+  const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text: '+1' })
+  const lists = [[mine('old')], null, [mine('old'), mine('new')]]
+  const calls = serve({
+    'GET /posts/p/comments': () => {
+      const comments = lists.shift()
+      return comments ? data({ comments }) : null
+    },
+    'POST /posts/p/comments': null, // taken, but nobody hears of it
+  })
+  const posts = usePostsStore()
+  await posts.ensureComments('p')
+  const send = () => posts.addComment({ post_id: 'p', text: '+1' })
+  await expect(send()).rejects.toThrow()
+  await expect(send()).rejects.toThrow() // still no connection
+  await send()
+  expect(ids(posts.commentsFor('p'))).toEqual(['old', 'new'])
+  expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(1)
+})
+
 it('has what others wrote since, once the wall was asked again', async () => {
   const walls = [[post('p')], [post('q', 11), post('p', 10, { comments_count: 4 })]]
   const lists = [[comment('c1')], [comment('c1'), comment('c2')]]

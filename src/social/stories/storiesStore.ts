@@ -192,7 +192,8 @@ export const useStoriesStore = defineStore('stories', () => {
         stories.change(without(stories.items.value, storyId))
         archive.change(without(archive.items.value, storyId))
       })
-      if (isDone) await resync('feed resync after delete', stories.refresh)
+      // An album that held it has one less, and perhaps another cover.
+      if (isDone) await resync('feed resync after delete', stories.refresh, albumList.refresh)
       return isDone
     })
 
