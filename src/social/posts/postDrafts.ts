@@ -1,5 +1,6 @@
 // What is being written on each wall. It stays there whatever else is opened, and what could not be published comes back.
 import { reactive } from 'vue'
+import { getSessionUserId } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { emptyPollForm, type PollForm } from '@/messages/pollForm'
 import type { PostDraft, PostMedia, PostVisibility } from './postsApi'
@@ -32,7 +33,36 @@ export const newPost = ({
 const drafts = new Map<string, WrittenPost>()
 onUserDataReset(() => drafts.clear())
 
+// A reload keeps them for this window alone: what stood in two could be published twice.
+const storageKey = 'parlivo-post-drafts-v1'
+let isBack = false
+
+function bringBack(): void {
+  isBack = true
+  try {
+    const { userId, written } = JSON.parse(sessionStorage.getItem(storageKey) ?? '{}')
+    sessionStorage.removeItem(storageKey)
+    if (written && userId === getSessionUserId())
+      for (const [place, draft] of written) drafts.set(place, reactive({ ...draft, isPublishing: false }))
+  } catch {
+    // no storage, as in some private windows
+  }
+}
+
+addEventListener('pagehide', () => {
+  if (!isBack) return // nobody has asked for those of the last time yet
+  const written = [...drafts].filter(([, draft]) => !isUnwritten(draft))
+  try {
+    if (written.length)
+      sessionStorage.setItem(storageKey, JSON.stringify({ userId: getSessionUserId(), written }))
+    else sessionStorage.removeItem(storageKey)
+  } catch {
+    // see above
+  }
+})
+
 export function draftFor(place: string): WrittenPost {
+  if (!isBack) bringBack()
   const draft = drafts.get(place) ?? reactive(newPost())
   drafts.set(place, draft)
   return draft
