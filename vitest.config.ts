@@ -10,6 +10,7 @@ const alias = {
 
 export default defineConfig({
   test: {
+    silent: 'passed-only', // what is logged on the way matters only where something fails
     projects: [
       {
         plugins: [vue()],
