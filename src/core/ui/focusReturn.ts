@@ -24,15 +24,18 @@ export function rememberFocus(layer?: Element | null): () => boolean {
   const opener = document.activeElement
   /** Stays open: what it covers has no part in the keys. */
   const dialog = opener?.closest('[role=dialog]')
-  const all = [...(dialog ?? document).querySelectorAll('a[href], button, input, textarea, [tabindex]')]
-  const around = all.filter((element) => !layer?.contains(element))
-  const at = opener ? around.indexOf(opener) : -1
-  const neighbours = at < 0 ? [] : [...around.slice(at + 1), ...around.slice(0, at).reverse()]
+  const stops = () => {
+    const all = (dialog ?? document).querySelectorAll('a[href], button, input, textarea, [tabindex]')
+    return [...all].filter((element) => !layer?.contains(element))
+  }
+  const place = stops().findIndex((element) => element === opener)
 
   return () => {
     if (take(opener)) return true
     const before = document.activeElement
     if (!dialog) goToTypingPlace()
-    return document.activeElement !== before || neighbours.some(take)
+    if (document.activeElement !== before) return true
+    const left = stops()
+    return place >= 0 && [...left.slice(place), ...left.slice(0, place).reverse()].some(take)
   }
 }
