@@ -1,6 +1,6 @@
 // The local database's schema, as the steps that built it. A step that has gone out is never changed: databases on
 // people's devices stand at any of them.
-import type { DatabaseConnection } from './sqlite/binding'
+import type { BatchEntry, DatabaseConnection } from './sqlite/binding'
 
 export interface SchemaMigration {
   version: number
@@ -418,35 +418,44 @@ export const schemaMigrations: SchemaMigration[] = [
 ]
 
 const createMeta = 'CREATE TABLE IF NOT EXISTS _schema_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL)'
+const createLog =
+  'CREATE TABLE IF NOT EXISTS _migrations (version INTEGER PRIMARY KEY, applied_at TEXT NOT NULL)'
 
-/** Brings the schema up to date. The format is marked last: a database without the mark is built anew. */
-export async function runMigrations(db: DatabaseConnection, migrations = schemaMigrations): Promise<void> {
-  await db.run(createMeta)
+const stepOf = ({ version, statements }: SchemaMigration): BatchEntry[] => [
+  ...statements.map((statement) => ({ statement })),
+  {
+    statement: 'INSERT INTO _migrations (version, applied_at) VALUES (?, ?)',
+    values: [version, new Date().toISOString()],
+  },
+]
+
+async function isOurs(db: DatabaseConnection): Promise<boolean> {
+  const tables = await db.query("SELECT name FROM sqlite_master WHERE name = '_schema_meta'")
+  if (!tables.values.length) return false
   const marks = await db.query<{ value: string }>("SELECT value FROM _schema_meta WHERE key = 'format'")
-  const isMarked = marks.values.some(({ value }) => value === format)
-  if (!isMarked) {
+  return marks.values.some(({ value }) => value === format)
+}
+
+/**
+ * Brings the schema up to date, step by step. A new database, and one without the mark of the format, is built whole or not
+ * at all, and in the file itself: its user is waiting, and writing all of it to the log first takes longer.
+ */
+export async function runMigrations(db: DatabaseConnection, migrations = schemaMigrations): Promise<void> {
+  if (!(await isOurs(db))) {
     await dropAllTables(db)
-    await db.run(createMeta)
-  }
-  await db.run(
-    'CREATE TABLE IF NOT EXISTS _migrations (version INTEGER PRIMARY KEY, applied_at TEXT NOT NULL)',
-  )
-  const applied = await db.query<{ version: number | null }>(
-    'SELECT MAX(version) AS version FROM _migrations',
-  )
-  const current = applied.values[0]?.version ?? 0
-  for (const { version, statements } of migrations) {
-    if (version <= current) continue
+    await db.query('PRAGMA journal_mode = DELETE')
     await db.runBatch([
-      ...statements.map((statement) => ({ statement })),
-      {
-        statement: 'INSERT INTO _migrations (version, applied_at) VALUES (?, ?)',
-        values: [version, new Date().toISOString()],
-      },
+      { statement: createMeta },
+      { statement: createLog },
+      ...migrations.flatMap(stepOf),
+      { statement: "INSERT INTO _schema_meta (key, value) VALUES ('format', ?)", values: [format] },
     ])
+    await db.query('PRAGMA journal_mode = WAL')
+    return
   }
-  if (!isMarked)
-    await db.run("INSERT OR REPLACE INTO _schema_meta (key, value) VALUES ('format', ?)", [format])
+  const applied = await db.query<{ version: number }>('SELECT MAX(version) AS version FROM _migrations')
+  const current = applied.values[0]?.version ?? 0
+  for (const step of migrations) if (step.version > current) await db.runBatch(stepOf(step))
 }
 
 export async function dropAllTables(db: DatabaseConnection): Promise<void> {
