@@ -1,12 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { readNativeFile } from '@/core/platform/files'
 import { resetUserData } from '@/core/userDataReset'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
-import { pendingSharedFiles } from './shareIntake'
+import type { Post } from '@/social/posts/postsApi'
+import { usePostsStore } from '@/social/posts/postsStore'
+import { pendingSharedFiles, pendingSharedText } from './shareIntake'
 import { useShareMode } from './useShareMode'
 
 vi.mock('@/core/platform/files', async (original) => ({
@@ -19,11 +21,12 @@ vi.mock('@/messages/repository/mediaPosts', async (original) => ({
   postMediaMessage: vi.fn(),
 }))
 
-const [anna, ben] = [1, 2]
+const [anna, ben, group] = [1, 2, 3]
 
 beforeEach(() => {
   setActivePinia(createPinia())
   for (const id of [anna, ben]) useConversationsStore().applyRemoteConversation({ id, type: 'direct' })
+  useConversationsStore().applyRemoteConversation({ id: group, type: 'group' })
   return resetUserData
 })
 
@@ -49,4 +52,27 @@ it('sends several chats all files or, when one can not be read, none, and says s
     [anna, 2],
     [ben, 2],
   ])
+})
+
+it('publishes on the wall of a group what another app has shared, and shows it there', async () => {
+  vi.mocked(readNativeFile).mockResolvedValue(new Blob(['…']))
+  vi.mocked(uploadChatMedia).mockResolvedValue({ media_id: 'm', media_type: 'file' } as MediaUploadResult)
+  const publish = vi.spyOn(usePostsStore(), 'createPost').mockResolvedValue({} as Post)
+  const open = vi.fn()
+  const { toggleSelect, sendShare } = effectScope().run(() => useShareMode(open))!
+  pendingSharedText.value = 'The way there'
+  pendingSharedFiles.value = [{ path: '/map', name: 'map.pdf', mimeType: 'application/pdf' }]
+  await nextTick()
+  toggleSelect(group)
+  await sendShare()
+  expect(publish.mock.calls).toMatchObject([
+    [
+      {
+        text: 'The way there',
+        media: [{ media_id: 'm', kind: 'file', file_name: 'map.pdf' }],
+        owner_id: '3',
+      },
+    ],
+  ])
+  expect([open.mock.calls, pendingSharedText.value]).toEqual([[[group]], null])
 })
