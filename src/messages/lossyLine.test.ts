@@ -1,8 +1,9 @@
 // @vitest-environment node
-// Two people write, edit, delete and react at random, and start their apps anew, while the line between them and the service
+// Two people write, send photos, edit, delete and react at random, and start their apps anew, while the line between them and the service
 // loses, delays and repeats.
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { send, service, signIn, startService, type Client, type Content } from '../../service/testing'
+import { memoryFiles } from '@/core/platform/memoryFiles'
 import { memorySqlite } from '@/data/sqlite/memory'
 import { openClient, type TestClient } from './testClient'
 
@@ -22,6 +23,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 async function join(nickname: string) {
   const person = await signIn(nickname)
   const sqlite = memorySqlite()
+  const files = memoryFiles()
   let client: TestClient | null = null
   return {
     person,
@@ -32,9 +34,11 @@ async function join(nickname: string) {
       const last = client
       client = null
       await last?.stop()
-      const next = await openClient(service.address, person, sqlite)
+      const next = await openClient(service.address, person, sqlite, files)
       onTestFinished(next.stop)
+      await next.messages.showUnsent()
       await next.connect()
+      void next.messages.resumeMediaOutbox()
       await next.conversations.load()
       await next.open(chat)
       client = next
@@ -46,10 +50,15 @@ interface Line {
   id: number
   body?: string
   content?: string | null
+  attachments: { fileName?: string; file_name?: string }[]
   reactions: { emoji: string; count: number }[]
 }
-const lineOf = ({ id, body, content, reactions }: Line) =>
-  [id, body ?? content, ...reactions.map(({ emoji, count }) => emoji + count).sort()].join(' ')
+const lineOf = ({ id, body, content, attachments, reactions }: Line) =>
+  [
+    ...[id, body ?? content],
+    ...attachments.map(({ fileName, file_name: name }) => fileName ?? name),
+    ...reactions.map(({ emoji, count }) => emoji + count).sort(),
+  ].join(' ')
 
 async function linesOfService(person: Client, chat: number): Promise<string[]> {
   const { data } = (await person.send(`GET /v1/chat/conversations/${chat}/messages?limit=300`)).body
@@ -75,10 +84,15 @@ it.each([1, 2, 3])(
 
     let written = 0
     const write = ({ id, messages }: TestClient) => messages.sendText(chat, id, '', `${(written += 1)}`)
+    function sendPhotos({ id, messages }: TestClient) {
+      const files = ['a.png', 'b.png'].map((name) => new File([name], name, { type: 'image/png' }))
+      const picked = files.map((file) => ({ file, previewUrl: '' }))
+      return messages.sendMediaAttachments(chat, id, '', picked, `${(written += 1)}`)
+    }
     const ownMessage = ({ id, messages }: TestClient) =>
       oneOf(messages.list(chat).filter(({ senderId }) => senderId === id))
     const actions = [
-      ...[write, write, write, write],
+      ...[write, write, write, write, sendPhotos, sendPhotos],
       (client: TestClient) => {
         const message = ownMessage(client)
         return message && client.messages.editText(chat, message.id, `${message.content} edited`)
@@ -94,6 +108,8 @@ it.each([1, 2, 3])(
       () => send('POST /test/fault', { path: '/messages', lose: true }),
       () => send('POST /test/fault', { path: '/messages', status: 500 }),
       () => send('POST /test/fault', { path: '/messages', delay: random() * 300 }),
+      () => send('POST /test/fault', { path: '/upload', lose: true }),
+      () => send('POST /test/fault', { path: '/upload', status: oneOf([413, 503]) }),
       () => send('POST /test/echo', { before: random() < 0.5, delay: random() * 200, copies: 2 }),
       () => send('POST /test/close-sockets', { user: oneOf(people).nickname }),
     ]
@@ -110,8 +126,12 @@ it.each([1, 2, 3])(
 
     const clients = people.map(({ client }) => client()!)
     async function tidyUp({ id, messages }: TestClient) {
+      await messages.flushMediaOutboxQueue()
       for (const message of messages.list(chat))
-        if (message.status === 'failed') await messages.retryText(chat, id, '', message)
+        if (message.status === 'failed')
+          await (message.type === 'text'
+            ? messages.retryText(chat, id, '', message)
+            : messages.retryMedia(chat, message))
       for (let pages = 0; pages < 10 && messages.hasMore.get(chat); pages += 1)
         await messages.loadOlder(chat, id)
     }

@@ -14,8 +14,7 @@ startService()
 let anna: Client
 let ben: Client
 let chat: number
-/** Each with the way to take its folder away: what the end of an app leaves there is the next one's. */
-const clients = new Map<TestClient, () => void>()
+const clients = new Set<TestClient>()
 
 beforeEach(async () => {
   await send('POST /test/reset')
@@ -25,7 +24,7 @@ beforeEach(async () => {
   for (const person of [anna, ben]) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
 })
 afterEach(async () => {
-  await Promise.all([...clients.keys()].map(end))
+  await Promise.all([...clients].map(end))
 })
 
 interface Device {
@@ -36,10 +35,8 @@ const browser = (): Device => ({ sqlite: memorySqlite(), files: null })
 const phone = (): Device & { files: MemoryFiles } => ({ sqlite: memorySqlite(), files: memoryFiles() })
 
 async function start({ sqlite, files }: Device): Promise<TestClient> {
-  const client = await openClient(service.address, anna, sqlite)
-  const { provideDeviceFiles } = await import('@/core/platform/files')
-  clients.set(client, () => provideDeviceFiles(null))
-  provideDeviceFiles(files)
+  const client = await openClient(service.address, anna, sqlite, files)
+  clients.add(client)
   await client.connect()
   await client.conversations.load()
   await client.open(chat)
@@ -47,7 +44,6 @@ async function start({ sqlite, files }: Device): Promise<TestClient> {
 }
 
 async function end(client: TestClient): Promise<void> {
-  clients.get(client)?.()
   clients.delete(client)
   await client.stop()
 }

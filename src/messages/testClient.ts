@@ -3,6 +3,7 @@
 import type * as Pinia from 'pinia'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
+import type { FileStore } from '@/core/platform/fileStore'
 import type { SqliteBinding } from '@/data/sqlite/binding'
 
 /** As in a browser, a socket that does not open is no uncaught error. */
@@ -20,16 +21,26 @@ interface Person {
 
 let opening: Promise<unknown> = Promise.resolve()
 
-/** One after another: the modules of two clients must not mix. */
-export function openClient(address: string, person: Person, sqlite: SqliteBinding): Promise<TestClient> {
-  const client = opening.then(() => loadClient(address, person, sqlite))
+/** One after another: the modules of two clients must not mix. With a folder for files it behaves like a phone. */
+export function openClient(
+  address: string,
+  person: Person,
+  sqlite: SqliteBinding,
+  files: FileStore | null = null,
+): Promise<TestClient> {
+  const client = opening.then(() => loadClient(address, person, sqlite, files))
   opening = client.catch(() => {})
   return client
 }
 
 export type TestClient = Awaited<ReturnType<typeof loadClient>>
 
-async function loadClient(address: string, { id, token }: Person, sqlite: SqliteBinding) {
+async function loadClient(
+  address: string,
+  { id, token }: Person,
+  sqlite: SqliteBinding,
+  files: FileStore | null,
+) {
   vi.resetModules()
   vi.stubGlobal('WebSocket', QuietWebSocket)
   vi.doMock('@/core/session/tokenStore', async (original) => ({
@@ -51,6 +62,7 @@ async function loadClient(address: string, { id, token }: Person, sqlite: Sqlite
     return { ...pinia, defineStore }
   })
   const { setAppForegroundFlag } = await import('@/core/foreground')
+  const { provideDeviceFiles } = await import('@/core/platform/files')
   const { beginUserSession, endUserSession } = await import('@/core/session/generation')
   const { resetUserData } = await import('@/core/userDataReset')
   const { closeDatabase, initDatabase, useSqlite } = await import('@/data/database')
@@ -63,6 +75,7 @@ async function loadClient(address: string, { id, token }: Person, sqlite: Sqlite
   const messages = useMessagesStore()
   const conversations = useConversationsStore()
 
+  provideDeviceFiles(files)
   beginUserSession(id)
   useSqlite(sqlite)
   await initDatabase(id)
@@ -100,6 +113,7 @@ async function loadClient(address: string, { id, token }: Person, sqlite: Sqlite
     signOut: leave,
     /** The app is killed: what it was about to write is lost, what it was sending may still arrive. */
     async stop() {
+      provideDeviceFiles(null) // what lies in its folder is for the next one
       messengerRealtime.disconnect()
       await leave()
       await closeDatabase()
