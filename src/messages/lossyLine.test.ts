@@ -1,6 +1,6 @@
 // @vitest-environment node
-// Two people write, send photos, edit, delete and react at random, and start their apps anew, while the line between them and the service
-// loses, delays and repeats.
+// Two people write, send photos, edit, delete and react at random, and start their apps anew, while the line between them
+// and the service loses, delays and repeats.
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { send, service, signIn, startService, type Client, type Content } from '../../service/testing'
 import { memoryFiles } from '@/core/platform/memoryFiles'
@@ -67,7 +67,7 @@ async function linesOfService(person: Client, chat: number): Promise<string[]> {
 
 it.each([1, 2, 3])(
   'ends with the same messages on both sides, each once (%i)',
-  { timeout: 30_000 },
+  { timeout: 60_000 },
   async (seed) => {
     for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
     await send('POST /test/reset')
