@@ -1,5 +1,5 @@
 // An open chat of 20,000 messages: getting there, reading back, and what happens while it is open.
-import { median } from './stage.mjs'
+import { median, sinceTap, watchTap } from './stage.mjs'
 
 const row = '[data-message-id]'
 const longest = 'Olivia Parker'
@@ -7,14 +7,9 @@ const another = 'Noah Reed'
 
 /** Taps a chat that only the cache knows. Answers the ms until its messages are there. */
 async function tap({ page }, name) {
-  await page.evaluate((selector) => {
-    globalThis.tapped = new Promise((resolve) =>
-      addEventListener('pointerup', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
-    )
-    globalThis.opened = firstSeen(selector)
-  }, row)
+  await page.evaluate(watchTap, row)
   await page.getByRole('button', { name }).first().click()
-  return page.evaluate(async () => (await opened) - (await tapped))
+  return page.evaluate(sinceTap)
 }
 
 /** Starts the client anew, and waits until the list is there and what it has put off is done. */

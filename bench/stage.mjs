@@ -25,6 +25,16 @@ async function buildAll(folder) {
   }
 }
 
+/** In the page: notes the next tap, and when what it opens is painted. */
+export function watchTap(selector) {
+  globalThis.tapped = new Promise((resolve) =>
+    addEventListener('pointerup', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
+  )
+  globalThis.opened = firstSeen(selector)
+}
+/** In the page: the ms between the two */
+export const sinceTap = async () => (await opened) - (await tapped)
+
 /** Runs in every page before anything else, and notes when each page's content was first painted. */
 function watchPage() {
   globalThis.firstSeen = (selector) =>

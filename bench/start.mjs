@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { median } from './stage.mjs'
+import { median, sinceTap, watchTap } from './stage.mjs'
 
 /** Scripts and styles that the page asked for before its content was there, in KB as they travel */
 async function transferred({ page, site }, until) {
@@ -38,6 +38,23 @@ async function firstVisit(stage) {
   ]
 }
 
+/** From the tap on "Sign in" to the first chats, with a new database. */
+async function signingIn({ page, runs, visit, forgetEverything }) {
+  const times = []
+  for (let run = 0; run < runs; run += 1) {
+    await forgetEverything()
+    await visit('/')
+    const press = (name) => page.getByRole('button', { name, exact: true }).click()
+    await press('Sign in with a password')
+    await page.getByLabel('Nickname').fill('anna')
+    await page.getByLabel('Password', { exact: true }).fill('anna123')
+    await page.evaluate(watchTap, '[aria-setsize]')
+    await press('Sign in')
+    times.push(await page.evaluate(sinceTap))
+  }
+  return [{ what: 'chats legible', value: median(times), unit: 'ms', most: 500 }]
+}
+
 async function reload(stage) {
   await stage.signIn()
   const floors = []
@@ -66,6 +83,7 @@ async function reload(stage) {
 
 export const measurements = {
   'first visit, sign-in screen': firstVisit,
+  'signing in for the first time': signingIn,
   'reload, signed in': reload,
   'reload, signed in, 4 times slower': (stage) => stage.slowed(4, () => reload(stage)),
 }
