@@ -437,20 +437,18 @@ async function isOurs(db: DatabaseConnection): Promise<boolean> {
 }
 
 /**
- * Brings the schema up to date, step by step. A new database, and one without the mark of the format, is built whole or not
- * at all, and in the file itself: its user is waiting, and writing all of it to the log first takes longer.
+ * Brings the schema up to date, step by step. A new database, and one without the mark of the format, is built in one go,
+ * whole or not at all: its user is waiting.
  */
 export async function runMigrations(db: DatabaseConnection, migrations = schemaMigrations): Promise<void> {
   if (!(await isOurs(db))) {
     await dropAllTables(db)
-    await db.query('PRAGMA journal_mode = DELETE')
     await db.runBatch([
       { statement: createMeta },
       { statement: createLog },
       ...migrations.flatMap(stepOf),
       { statement: "INSERT INTO _schema_meta (key, value) VALUES ('format', ?)", values: [format] },
     ])
-    await db.query('PRAGMA journal_mode = WAL')
     return
   }
   const applied = await db.query<{ version: number }>('SELECT MAX(version) AS version FROM _migrations')
