@@ -5,6 +5,21 @@ import { afterAll } from 'vitest'
 
 let browser: Promise<Browser> | null = null
 
+/**
+ * Each person has a window, and the address bar of each window would load two pages of its own: more work than the
+ * client is. There can be only one list of features, so this one repeats what playwright would turn off.
+ */
+const unusedFeatures = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+]
+
 /** A browser for one person alone. Two who film at the same time need one each: the made-up camera serves one page. */
 export const launchBrowser = (...more: string[]): Promise<Browser> =>
   chromium.launch({
@@ -14,8 +29,10 @@ export const launchBrowser = (...more: string[]): Promise<Browser> =>
       '--disable-component-update',
       '--disable-sync',
       '--disable-quic',
-      // A microphone that beeps, for the pages that are allowed to listen
-      '--use-fake-device-for-media-stream',
+      `--disable-features=${unusedFeatures}`,
+      '--js-flags=--liftoff-only', // the database's engine is not worth optimizing for so short a life
+      // A microphone that beeps and a slow camera, for the pages that are allowed to use them
+      '--use-fake-device-for-media-stream=fps=5',
       ...more,
     ],
   })

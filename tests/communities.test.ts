@@ -89,7 +89,7 @@ it('leads from a community back to the chat in which somebody pointed to it', as
   await grace.opens('Анна Соколова')
   await grace.follows('added you to the community')
   await grace.isIn('Communities') // to its members alone it has a name
-  await grace.presses('Back')
+  await grace.leavesCommunity('Communities')
   await grace.isWith('Анна Соколова')
   await grace.leaves()
   await grace.isOnList()
