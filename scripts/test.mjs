@@ -1,11 +1,22 @@
-import { installPackages, run } from './packages.mjs'
+import { execFile } from 'node:child_process'
 import { findBrowser } from './browser.mjs'
+import { installPackages, root, run } from './packages.mjs'
 
 installPackages()
 process.env.CHROMIUM_PATH = findBrowser()
 
-const steps = ['types', 'lint', 'unit', 'browser'] // the browser tests run on the production build
-for (const step of steps) {
-  console.log(`\n=== ${step}`)
-  run('npm', ['run', '--silent', step])
-}
+/** Prints what it has to say when it is done. */
+const check = (step) =>
+  new Promise((resolve) => {
+    const options = { cwd: root, shell: process.platform === 'win32', maxBuffer: Infinity }
+    execFile('npm', ['run', '--silent', step], options, (error, output, errors) => {
+      console.log(`\n=== ${step}\n${output}${errors}`)
+      resolve(!error)
+    })
+  })
+
+const results = await Promise.all(['types', 'lint', 'unit'].map(check))
+if (results.includes(false)) process.exit(1)
+
+console.log('\n=== browser') // on the production build
+run('npm', ['run', '--silent', 'browser'])
