@@ -11,6 +11,7 @@ export default defineConfig({
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
   build: {
+    chunkSizeWarningLimit: 600, // in KB; the room client comes as one file, once a call starts
     target: ['es2022', 'safari15.4'], // the oldest web view that has all we call is that of iOS 15.4
     rolldownOptions: {
       output: {
