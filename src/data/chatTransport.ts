@@ -35,7 +35,7 @@ export const isOutage = (error: unknown): boolean =>
   (error instanceof ChatApiError || error instanceof RequestError) && !isRefusal(error)
 
 /** What was asked for does not exist, or not for this user. */
-export const isGone = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0)
+export const isGone = (error: unknown): boolean => [403, 404, 410].includes(statusOf(error) ?? 0)
 
 export interface ChatRequestOptions {
   method?: string

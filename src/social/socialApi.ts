@@ -1,5 +1,4 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
-import { statusOf } from '@/core/errors'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf } from '@/data/wireFields'
@@ -23,8 +22,6 @@ export function answered<Value>(value: Value | null | undefined): Value {
   if (!value) throw new Error('The service answered nothing')
   return value
 }
-
-export const isGone = (error: unknown): boolean => [404, 410].includes(statusOf(error) ?? 0)
 
 /** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
 export const tempClientId = (): string =>

@@ -4,7 +4,7 @@ import { shareRunning } from '@/core/async'
 import { statusOf } from '@/core/errors'
 import { onUserDataReset } from '@/core/userDataReset'
 import { parseTimestampMs } from '@/data/timestamps'
-import { answered, isGone, tempClientId } from '../socialApi'
+import { answered, tempClientId } from '../socialApi'
 import {
   deletePostComment,
   fetchPostComments,
@@ -109,9 +109,7 @@ export function createPostComments(count: (postId: string, more: number) => void
     if (!postId || deleting.has(commentId)) return
     deleting.add(commentId)
     try {
-      await deletePostComment(postId, commentId).catch((error) => {
-        if (!isGone(error)) throw error
-      })
+      await deletePostComment(postId, commentId)
       deleted.add(commentId)
       comments.set(
         postId,

@@ -1,5 +1,6 @@
 // Posts as the service sends them: they keep its names everywhere. A post stands on the wall of a person ("user"), of a
 // group or of a channel.
+import { removal } from '@/core/errors'
 import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
 import { pathSegment } from '@/data/pathSegment'
@@ -170,7 +171,7 @@ export const publishPost = ({
 export const editPost = (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | undefined> =>
   askSocial('put', postPath(postId), body)
 
-export const deletePost = (postId: string): Promise<void> => askSocial('delete', postPath(postId))
+export const deletePost = (postId: string): Promise<void> => removal(askSocial('delete', postPath(postId)))
 
 /** Answers the new post on the reader's own wall. */
 export const createRepost = (postId: string): Promise<Post | undefined> =>
@@ -218,7 +219,7 @@ export const sendPostComment = ({
   askSocial('post', `${postPath(post_id)}/comments`, { text, parent_id })
 
 export const deletePostComment = (postId: string, commentId: string): Promise<void> =>
-  askSocial('delete', commentPath(postId, commentId))
+  removal(askSocial('delete', commentPath(postId, commentId)))
 
 export const wallKey = (ownerType: string, ownerId: string): string => `${ownerType}:${ownerId}`
 

@@ -7,8 +7,9 @@ import { RequestError } from '@/core/errors'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isGone } from '@/data/chatTransport'
 import { parseTimestampMs } from '@/data/timestamps'
-import { answered, isGone, tempClientId } from '../socialApi'
+import { answered, tempClientId } from '../socialApi'
 import { applyPollVote } from './pollVote'
 import {
   createRepost,
@@ -48,8 +49,7 @@ const nextPage = 25
 const noList: PostList = { ids: [], cursor: null, isLoading: false, isLoaded: false }
 
 /** Nobody can be asked for it; a lost connection says nothing of the kind. */
-const isClosed = (error: unknown): boolean =>
-  isGone(error) || !(error instanceof RequestError) || error.response?.status === 403
+const isClosed = (error: unknown): boolean => isGone(error) || !(error instanceof RequestError)
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 const originalOf = (post: Post): string => post.repost_of?.id ?? post.id
@@ -269,9 +269,7 @@ export const usePostsStore = defineStore('posts', () => {
     if (toRaw(deleting).has(postId)) return
     deleting.add(postId)
     try {
-      await deletePost(postId).catch((error) => {
-        if (!isGone(error)) throw error
-      })
+      await deletePost(postId)
       for (const { id, repost_of: original } of [...toRaw(records).values()]) {
         if (id !== postId && original?.id !== postId) continue
         deleted.add(id)
