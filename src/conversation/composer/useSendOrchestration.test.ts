@@ -144,26 +144,28 @@ describe('with messages to forward', () => {
     panel.composer.forwardTo(conversationId)
   })
 
-  it('forwards them once, then sends the text', async () => {
-    forward.mockResolvedValue()
-    await Promise.all([panel.sendText(''), panel.sendText('after')])
+  it('shows the text at once, and sends it when they were forwarded, once', async () => {
+    forward.mockImplementation(async () => void log.push('forward'))
+    await Promise.all([panel.sendText('after'), panel.sendText('')])
     expect(forward.mock.calls).toEqual([[conversationId, [30, 31], 3]])
-    expect(log).toEqual(['show after', 'send after'])
+    expect(log).toEqual(['show after', 'forward', 'send after'])
     expect(panel.composer.forwardQueue).toBeNull()
   })
 
-  it('gives text and files back when forwarding fails', async () => {
+  it('keeps what comes after them as not sent when forwarding fails, and forwards first when it is sent again', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
-    forward.mockRejectedValue(new Error('no network'))
-    const picked = files(2)
-    const sending = panel.sendAttachments(picked, 'look')
-    panel.composer.setDraft(conversationId, 'typed meanwhile')
-    await sending
-    expect(log).toEqual([])
-    expect(panel.composer.getDraft(conversationId)).toBe('look\ntyped meanwhile')
-    expect(panel.pendingFiles.value).toEqual(picked)
+    forward.mockRejectedValueOnce(new Error('no network'))
+    vi.mocked(panel.store.sendText).mockRestore()
+    await panel.sendText('look')
+    const [copy] = panel.store.list(conversationId)
+    expect(copy).toMatchObject({ content: 'look', status: 'failed' })
     expect(panel.composer.forwardQueue).not.toBeNull()
     expect(view.showNotice).toHaveBeenLastCalledWith(expect.stringMatching(/./))
+
+    forward.mockImplementation(async () => void log.push('forward'))
+    vi.spyOn(panel.store, 'retryText').mockImplementation(async () => log.push('again') > 0)
+    await panel.retry(copy!)
+    expect(log).toEqual(['forward', 'again'])
   })
 })
 

@@ -13,7 +13,6 @@ import { useMessagesStore } from '@/messages/messagesStore'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
 import { forwardMessages, type Sticker } from '@/messages/repository/messages'
 import type { SendOptions } from '@/messages/store/texts'
-import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore, type ForwardQueue } from './composerStore'
 import { readSharedFiles } from './attachments/sharedFiles'
 import { chunkArray, splitLongText } from './splitLongText'
@@ -40,7 +39,6 @@ type Post = (options: SendOptions) => Promise<boolean>
 export function useSendOrchestration(conversationId: number, view: ChatView) {
   const messages = useMessagesStore()
   const composer = useComposerStore()
-  const { returnPendingFiles } = useChatAttachments(conversationId)
   const { notifyKeystroke, flushStopTyping } = useTypingNotifier()
 
   /** Answers who sends; nothing when nobody is signed in any more. */
@@ -64,10 +62,16 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       return false
     }
   })
-  /** Answers whether the rest may follow. */
-  const forwardFirst = async (): Promise<boolean> => {
+  /** What waits to be forwarded goes before messages that are on screen already. Answers whether they may follow. */
+  async function forwardBefore(tempIds: number[]): Promise<boolean> {
+    const holds = holdSession()
     const queue = composer.forwardQueueFor(conversationId)
-    return !queue || forwardOnce(queue)
+    if (!queue) return true
+    const isThrough = await forwardOnce(queue)
+    if (!holds()) return false
+    if (isThrough) messages.moveToEnd(conversationId, tempIds)
+    else messages.failUnsent(conversationId, tempIds)
+    return isThrough
   }
 
   /** The reply bar goes at once. It comes back when nothing was accepted, unless another message was chosen. */
@@ -95,6 +99,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const shown = posts.map((_, index) => run(index, { deferSend: true }))
     void nextTick(view.scrollToNewest)
     await Promise.all(shown)
+    if (!(await forwardBefore(ids.map(({ tempId }) => tempId)))) return []
     const accepted: boolean[] = []
     for (const index of posts.keys()) {
       if (!holds()) break // or the next user would post them
@@ -109,12 +114,10 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     linkPreview?: LinkPreview | null,
     mentions?: MentionSpan[],
   ): Promise<void> {
-    const holds = holdSession()
     const sender = prepare()
     if (!sender) return
-    if (!(await forwardFirst())) return void (holds() && composer.returnToDraft(conversationId, text))
     const pieces = splitLongText(text)
-    if (!pieces.length) return
+    if (!pieces.length) return void (await forwardBefore([]))
     const { replyToId, quote, giveBack } = takeReply()
     // Mentions are counted from the start of the whole text.
     const whole = pieces.length === 1 && mentions?.length ? { mentions } : {}
@@ -147,14 +150,8 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     messages.sendMediaAttachments(conversationId, id, name, files, caption, replyToId, undefined, options)
 
   async function sendAttachments(files: PendingAttachment[], caption: string): Promise<void> {
-    const holds = holdSession()
     const sender = prepare()
     if (!sender || !files.length) return
-    if (!(await forwardFirst())) {
-      if (!holds()) return
-      returnPendingFiles(files)
-      return composer.returnToDraft(conversationId, caption)
-    }
     const { replyToId, giveBack } = takeReply()
     const batches = chunkArray(files, filesPerMessage)
     const texts = splitLongText(caption)
@@ -240,6 +237,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const sender = currentUser.value
     if (!sender) return
     void nextTick(view.scrollToNewest)
+    if (!(await forwardBefore([message.id]))) return
     if (message.type === 'text') await messages.retryText(conversationId, sender.id, sender.name, message)
     else await messages.retryMedia(conversationId, message)
   }

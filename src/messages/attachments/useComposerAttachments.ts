@@ -151,10 +151,6 @@ export function useComposerAttachments(place: string, refuse: (file: File) => vo
       revoke(filesOf(place))
       filesByPlace.delete(place)
     },
-
-    /** For files that could not be sent. */
-    returnPendingFiles: (files: readonly PendingAttachment[]): void =>
-      void filesByPlace.set(place, [...files, ...filesOf(place)]),
   }
 }
 

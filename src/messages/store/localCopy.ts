@@ -5,7 +5,7 @@ import type { Message, MessageReplyRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, mergeMessageLists, optimisticCreatedAt } from '../messageRules'
 import { cacheConversation, changeCache } from '../repository/cacheQueue'
-import { chatsWithMessages, findMessage, listOf, setList } from './state'
+import { chatsWithMessages, findMessage, listOf, patchMessage, setList } from './state'
 
 type Given = Pick<Message, 'id' | 'conversationId' | 'senderId' | 'senderName' | 'type' | 'clientMessageId'>
 
@@ -75,8 +75,10 @@ export function cacheUnsent(): void {
  * Moves the pieces that go out after this message behind it, in their order: the service's clock may be ahead of the
  * device's, which timed them.
  */
-export function moveFollowers(message: Message, followers: readonly number[] = []): void {
-  const { conversationId, createdAt } = message
+export function moveFollowers(
+  { conversationId, createdAt }: Pick<Message, 'conversationId' | 'createdAt'>,
+  followers: readonly number[] = [],
+): void {
   const time = parseTimestampMs(createdAt)
   if (!time) return
   const moved = followers.flatMap((id, index) => {
@@ -87,4 +89,16 @@ export function moveFollowers(message: Message, followers: readonly number[] = [
   })
   setList(conversationId, mergeMessageLists(listOf(conversationId), moved))
   moved.forEach(cacheLocalCopy)
+}
+
+/** For copies that had to wait: they come after whatever has come in since. */
+export const moveToEnd = (conversationId: number, tempIds: readonly number[]): void =>
+  moveFollowers({ conversationId, createdAt: optimisticCreatedAt(listOf(conversationId)) }, tempIds)
+
+/** For copies that are not even tried, because of what was to come before them. */
+export function failUnsent(conversationId: number, tempIds: readonly number[]): void {
+  for (const id of tempIds) {
+    const failed = patchMessage(conversationId, id, { status: 'failed' })
+    if (failed) cacheLocalCopy(failed)
+  }
 }
