@@ -236,7 +236,7 @@ it('forwards to one person from their chat, and to several at once without writi
   await ben.meets('fault', { path: '/forward', status: 500 })
   await ben.sendsThemOn()
   await ben.sees('Could not send')
-  await ben.sendsThemOn()
+  await ben.pressesKeys('Enter')
   for (const name of ['Анна', 'Максим']) {
     await ben.opens(name)
     await ben.reads('It is in the small print')
