@@ -17,13 +17,12 @@ vi.mock('@/messages/repository/messages', async (original) => ({
 }))
 
 const [anna, ben, group, blocked] = [1, 2, 3, 4]
-const openConversation = vi.fn()
 const scope = effectScope()
 
 function start(...messageIds: number[]) {
   const composer = useComposerStore()
   composer.setForwardMessages(9, messageIds)
-  return { composer, ...scope.run(() => useForwardMode(openConversation))! }
+  return { composer, ...scope.run(() => useForwardMode())! }
 }
 const targets = () => vi.mocked(forwardMessages).mock.calls.map(([target]) => target)
 
@@ -41,8 +40,7 @@ it('leaves the messages to the composer of the one person chosen', async () => {
   const { composer, toggleSelect, sendForward, forwardMode } = start(5, 6)
   expect(forwardMode.value).toBe(true)
   for (const id of [ben, anna, ben]) toggleSelect(id)
-  await sendForward()
-  expect([openConversation.mock.calls, targets(), forwardMode.value]).toEqual([[[anna]], [], false])
+  expect([await sendForward(), targets(), forwardMode.value]).toEqual([anna, [], false])
   expect(composer.forwardQueue).toEqual({ sourceConvId: 9, messageIds: [5, 6], targetId: anna })
 
   composer.setForwardMessages(anna, [7])
@@ -52,9 +50,9 @@ it('leaves the messages to the composer of the one person chosen', async () => {
 it('sends at once to a chat without a composer', async () => {
   const { composer, toggleSelect, sendForward } = start(5)
   toggleSelect(blocked)
-  await sendForward()
+  expect(await sendForward()).toBeNull()
   expect(vi.mocked(forwardMessages).mock.calls).toEqual([[blocked, [5], 9]])
-  expect([openConversation.mock.calls, composer.forwardQueue]).toEqual([[], null])
+  expect(composer.forwardQueue).toBeNull()
 })
 
 it('publishes on the wall of a group, once, what a post can hold, and says what it can not', async () => {
@@ -86,8 +84,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   await nextTick()
   toggleSelect(group)
   expect(leavesOut.value).toBe(true)
-  await sendForward()
-  await sendForward()
+  expect([await sendForward(), await sendForward()]).toEqual([null, group])
   const [lost, ...published] = publish.mock.calls.map(([post]) => post)
   expect(published).toMatchObject([
     {
@@ -99,7 +96,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     },
     { text: 'Pie!', repost_of: { id: 'p' } },
   ])
-  expect([targets(), openConversation.mock.calls]).toEqual([[], [[group]]])
+  expect(targets()).toEqual([])
 })
 
 it('keeps only those chosen whom the messages did not reach', async () => {
@@ -119,8 +116,7 @@ it('keeps only those chosen whom the messages did not reach', async () => {
     true,
   ])
   // The one that is left gets them now, too, and not through its composer.
-  await sendForward()
-  expect([targets().slice(3), openConversation.mock.calls, composer.forwardQueue]).toEqual([[ben], [], null])
+  expect([await sendForward(), targets().slice(3), composer.forwardQueue]).toEqual([null, [ben], null])
 })
 
 it('forgets a chosen chat that was deleted meanwhile', async () => {
@@ -128,8 +124,7 @@ it('forgets a chosen chat that was deleted meanwhile', async () => {
   for (const id of [ben, anna]) toggleSelect(id)
   await useConversationsStore().removeLocalConversation(ben)
   expect(selectedIds.value).toEqual([anna])
-  await sendForward()
-  expect(openConversation.mock.calls).toEqual([[anna]])
+  expect(await sendForward()).toBe(anna)
 })
 
 it('does not let go of messages picked after the forwarding of others was cancelled', async () => {

@@ -7,7 +7,7 @@ import { forwardMessages } from '@/messages/repository/messages'
 import { useTargets } from './useTargets'
 import { isPublishable, postsFrom } from './wallPosts'
 
-export function useForwardMode(openConversation: (conversationId: number) => unknown) {
+export function useForwardMode() {
   const composer = useComposerStore()
   const messages = useMessagesStore()
   /** As they were when they were picked: their chat may forget them. */
@@ -29,23 +29,22 @@ export function useForwardMode(openConversation: (conversationId: number) => unk
   )
   const cancelForward = (): void => composer.clearForwardQueue()
 
-  async function sendForward(): Promise<void> {
+  async function sendForward(): Promise<number | null> {
     const queue = composer.forwardQueue
-    if (!queue || !targets.selectedIds.value.length || targets.isSending.value) return
+    if (!queue || !targets.selectedIds.value.length || targets.isSending.value) return null
     const only = soleComposer()
     if (only !== null) {
       composer.forwardTo(only)
-      await openConversation(only)
-      return
+      return only
     }
     const wall = soleWall()
     const parcel = {
       message: (id: number) => forwardMessages(id, queue.messageIds, queue.sourceConvId),
       posts: () => postsFrom(picked.value),
     }
-    if (!(await deliver(parcel, '[useForwardMode] forward failed:'))) return
+    if (!(await deliver(parcel, '[useForwardMode] forward failed:'))) return null
     cancelForward()
-    if (wall !== null) await openConversation(wall)
+    return wall
   }
 
   return {

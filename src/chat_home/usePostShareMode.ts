@@ -6,7 +6,7 @@ import { useMessagesStore } from '@/messages/messagesStore'
 import { pendingPostShare } from '@/messages/pendingPostShare'
 import { useTargets } from './useTargets'
 
-export function usePostShareMode(openConversation: (conversationId: number) => unknown) {
+export function usePostShareMode() {
   const messages = useMessagesStore()
   const composer = useComposerStore()
   const { reset, deliver, ...targets } = useTargets()
@@ -23,19 +23,19 @@ export function usePostShareMode(openConversation: (conversationId: number) => u
   return {
     ...targets,
     isPostShareMode: computed(() => pendingPostShare.value !== null),
-    async sendPostShare(): Promise<void> {
+    async sendPostShare(): Promise<number | null> {
       const post = pendingPostShare.value
       const [first] = targets.selectedIds.value
-      if (!post || first === undefined || targets.isSending.value) return
+      if (!post || first === undefined || targets.isSending.value) return null
       const { id = '', name = 'Я' } = currentUser.value ?? {}
       const parcel = {
         // One that is not accepted stands in its chat, to be sent again from there.
         message: (target: number) => messages.sendPostShare(target, id, name, { postId: post.postId }),
         posts: () => [{ repostOf: post.postId }],
       }
-      if (!(await deliver(parcel, '[postShare] send failed:'))) return
+      if (!(await deliver(parcel, '[postShare] send failed:'))) return null
       pendingPostShare.value = null
-      await openConversation(first)
+      return first
     },
     cancelPostShare: (): void => void (pendingPostShare.value = null),
   }

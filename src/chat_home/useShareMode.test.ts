@@ -38,7 +38,7 @@ it('sends several chats all files or, when one can not be read, none, and says s
   })
   let isBack = false
   const upload = vi.mocked(uploadChatMedia).mockResolvedValue({} as MediaUploadResult)
-  const { toggleSelect, sendShare, hasFailed, isShareMode } = effectScope().run(() => useShareMode(() => {}))!
+  const { toggleSelect, sendShare, hasFailed, isShareMode } = effectScope().run(() => useShareMode())!
   pendingSharedFiles.value = ['/lake', '/gone'].map((path) => ({ path, name: path, mimeType: 'text/plain' }))
   await Promise.resolve()
   for (const id of [anna, ben]) toggleSelect(id)
@@ -58,13 +58,12 @@ it('publishes on the wall of a group what another app has shared, and shows it t
   vi.mocked(readNativeFile).mockResolvedValue(new Blob(['…']))
   vi.mocked(uploadChatMedia).mockResolvedValue({ media_id: 'm', media_type: 'file' } as MediaUploadResult)
   const publish = vi.spyOn(usePostsStore(), 'createPost').mockResolvedValue({} as Post)
-  const open = vi.fn()
-  const { toggleSelect, sendShare } = effectScope().run(() => useShareMode(open))!
+  const { toggleSelect, sendShare } = effectScope().run(() => useShareMode())!
   pendingSharedText.value = 'The way there'
   pendingSharedFiles.value = [{ path: '/map', name: 'map.pdf', mimeType: 'application/pdf' }]
   await nextTick()
   toggleSelect(group)
-  await sendShare()
+  expect(await sendShare()).toBe(group)
   expect(publish.mock.calls).toMatchObject([
     [
       {
@@ -74,5 +73,5 @@ it('publishes on the wall of a group what another app has shared, and shows it t
       },
     ],
   ])
-  expect([open.mock.calls, pendingSharedText.value]).toEqual([[[group]], null])
+  expect(pendingSharedText.value).toBeNull()
 })

@@ -15,7 +15,7 @@ interface Uploaded {
   names: string[]
 }
 
-export function useShareMode(openConversation: (conversationId: number) => unknown) {
+export function useShareMode() {
   const composer = useComposerStore()
   const { reset, soleComposer, soleWall, deliver, ...targets } = useTargets()
 
@@ -42,10 +42,10 @@ export function useShareMode(openConversation: (conversationId: number) => unkno
     return uploaded
   }
 
-  async function sendShare(): Promise<void> {
+  async function sendShare(): Promise<number | null> {
     const text = pendingSharedText.value?.trim() ?? ''
     const files = pendingSharedFiles.value
-    if (!targets.selectedIds.value.length || (!text && !files.length) || targets.isSending.value) return
+    if (!targets.selectedIds.value.length || (!text && !files.length) || targets.isSending.value) return null
     const only = soleComposer()
     if (only !== null) {
       if (text) {
@@ -54,8 +54,7 @@ export function useShareMode(openConversation: (conversationId: number) => unkno
       }
       if (files.length) composer.shareFilesInto(only, files)
       cancelShare()
-      await openConversation(only)
-      return
+      return only
     }
     // The upload starts with the first chat, and the others wait for the same one.
     const uploading = files.length ? upload(files) : null
@@ -71,9 +70,9 @@ export function useShareMode(openConversation: (conversationId: number) => unkno
         return [{ text, media: results.map((result, index) => postMediaOf(result, names[index] ?? '')) }]
       },
     }
-    if (!(await deliver(parcel, '[useShareMode] sendShare failed:'))) return
+    if (!(await deliver(parcel, '[useShareMode] sendShare failed:'))) return null
     cancelShare()
-    if (wall !== null) await openConversation(wall)
+    return wall
   }
 
   return { ...targets, isShareMode, sendShare, cancelShare }

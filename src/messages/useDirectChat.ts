@@ -1,8 +1,8 @@
 // "Message" on somebody's card or page: the chat opens when the service has answered, if whoever asked is still there.
-import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
-import { useRouter } from 'vue-router'
+import { ref, type WatchSource } from 'vue'
 import { classifyApiError } from '@/core/errors'
 import { t } from '@/core/i18n'
+import { useMovingOn } from '@/core/navigation/useMovingOn'
 import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversationRoute'
 import { toast } from '@/core/ui/toast'
 import { useConversationsStore } from './conversationsStore'
@@ -19,34 +19,26 @@ export function useDirectChat(...places: WatchSource[]) {
   const { openConversation } = useMessengerConversationRoute()
   /** With whom a chat is being opened */
   const openingWith = ref<string | null>(null)
-
-  let asked = new AbortController()
-  function giveUp(): void {
-    asked.abort()
-    openingWith.value = null
-  }
-  watch(places, giveUp, { flush: 'sync' })
-  onScopeDispose(useRouter().beforeEach(giveUp))
-  onScopeDispose(giveUp)
+  const wait = useMovingOn(...places)
 
   /** `found` is called just before the chat opens. */
   async function openChatWith(userId: string, found = () => {}): Promise<void> {
     if (openingWith.value === userId) return
-    giveUp()
-    const { signal } = (asked = new AbortController())
-    addEventListener('input', giveUp, { signal }) // its user writes elsewhere
+    const movedOn = wait()
+    const end = () => (openingWith.value = null)
+    movedOn.addEventListener('abort', end)
     openingWith.value = userId
     try {
       const id = await useConversationsStore().ensureDirectConversation(userId)
-      if (signal.aborted) return
-      giveUp()
+      if (movedOn.aborted) return
+      end()
       found()
       await openConversation(id)
     } catch (error) {
       const refusal = chatRefusal(error)
       if (!refusal) console.error('[useDirectChat] no chat:', error)
-      if (signal.aborted) return
-      giveUp()
+      if (movedOn.aborted) return
+      end()
       toast(refusal ?? t('messenger.conversation.info.actionFailed'))
     }
   }
