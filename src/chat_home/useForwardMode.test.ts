@@ -47,14 +47,6 @@ it('leaves the messages to the composer of the one person chosen', async () => {
   expect(forwardMode.value).toBe(true)
 })
 
-it('sends at once to a chat without a composer', async () => {
-  const { composer, toggleSelect, sendForward } = start(5)
-  toggleSelect(blocked)
-  expect(await sendForward()).toBeNull()
-  expect(vi.mocked(forwardMessages).mock.calls).toEqual([[blocked, [5], 9]])
-  expect(composer.forwardQueue).toBeNull()
-})
-
 it('publishes on the wall of a group, once, what a post can hold, and says what it can not', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const known = { postId: 'p' }
@@ -99,7 +91,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   expect(targets()).toEqual([])
 })
 
-it('keeps only those chosen whom the messages did not reach', async () => {
+it('keeps only those chosen whom the messages did not reach, and nobody who can not be written to', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.mocked(forwardMessages).mockImplementationOnce(async () => {
     throw new Error('offline')
@@ -110,13 +102,13 @@ it('keeps only those chosen whom the messages did not reach', async () => {
   expect(isSending.value).toBe(true)
   await Promise.all(sending)
   expect([targets(), selectedIds.value, isSending.value, hasFailed.value]).toEqual([
-    [ben, anna, blocked],
+    [ben, anna],
     [ben],
     false,
     true,
   ])
   // The one that is left gets them now, too, and not through its composer.
-  expect([await sendForward(), targets().slice(3), composer.forwardQueue]).toEqual([null, [ben], null])
+  expect([await sendForward(), targets().slice(2), composer.forwardQueue]).toEqual([null, [ben], null])
 })
 
 it('forgets a chosen chat that was deleted meanwhile', async () => {

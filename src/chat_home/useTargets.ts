@@ -1,6 +1,7 @@
 // The chats that were chosen to get something, and its way to them.
 import { computed, ref } from 'vue'
 import { wallOf } from '@/conversation/useWall'
+import { whyClosed } from '@/data/whyClosed'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { tempClientId } from '@/social/socialApi'
 import { publishOnWall, type WallPost } from './wallPosts'
@@ -16,9 +17,11 @@ interface Parcel {
 export function useTargets(fitsWalls = () => true) {
   const conversations = useConversationsStore()
   const chosenIds = ref<number[]>([])
-  /** In the order in which they were chosen; a chat that was deleted since is none of them. */
+  /** In the order in which they were chosen; a chat that was deleted or closed since is none of them. */
   const selectedConversations = computed(() =>
-    chosenIds.value.flatMap((id) => conversations.byId.get(id) ?? []),
+    chosenIds.value
+      .flatMap((id) => conversations.byId.get(id) ?? [])
+      .filter((conversation) => !whyClosed(conversation)),
   )
   const selectedIds = computed(() => selectedConversations.value.map(({ id }) => id))
   const sole = computed(() => (selectedIds.value.length === 1 ? selectedConversations.value[0]! : null))
@@ -55,11 +58,8 @@ export function useTargets(fitsWalls = () => true) {
         : [...selectedIds.value, conversationId]
     },
     /** The one that was chosen, if its user can go on writing there. */
-    soleComposer(): number | null {
-      if (!sole.value || hasFailed.value) return null
-      const { id, iBlocked, peerBlocked, peerDeleted } = sole.value
-      return wallOf(sole.value) || iBlocked || peerBlocked || peerDeleted ? null : id
-    },
+    soleComposer: (): number | null =>
+      sole.value && !hasFailed.value && !wallOf(sole.value) ? sole.value.id : null,
     /** The one that was chosen, if its user will want to see there what was published */
     soleWall: (): number | null => (sole.value && wallOf(sole.value) ? sole.value.id : null),
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
