@@ -16,6 +16,7 @@ export function useOwnAccount(panel: string, isOpen: () => boolean) {
     }
   }
   watch(isOpen, (open) => open && load(), { immediate: true })
+  watch(ownAccount, () => (hasFailed.value = false)) // somebody else's question was answered
 
   return { account: ownAccount, hasFailed, load }
 }
