@@ -5,6 +5,7 @@ process.chdir(root)
 const { createServer } = await import('vite')
 const server = await createServer()
 await server.listen()
+server.bindCLIShortcuts()
 
 const { demoAccounts } = await server.ssrLoadModule('/service/people.ts')
 console.log(`\nParlivo is running: http://localhost:${server.config.server.port}/\n\nSign in as one of:`)

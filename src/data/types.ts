@@ -318,7 +318,7 @@ export interface ConversationRow {
   last_reaction_preview: string | null
   last_reaction_at: string | null
   history_revision: number
-  /** The revision up to which this device has the messages; null when they must be fetched again */
+  /** The revision up to which this device has the messages, or what it misses: see messages/repository/continuity.ts */
   messages_synced_revision: number | null
   community_id: string | null
   channel_id: string | null

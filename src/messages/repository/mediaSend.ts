@@ -1,5 +1,5 @@
 // Messages with files between the moment of sending and the service's answer. What is not delivered is held here and can
-// be sent again under the same id; on a phone the outbox has it too and brings it back after a restart.
+// be sent again under the same id; the outbox has it too and brings it back after a restart.
 import { statusOf } from '@/core/errors'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
@@ -14,7 +14,7 @@ export type SendOutcome =
   | { state: 'sent'; message: Message }
   /** Goes out by itself as soon as it can */
   | { state: 'queued' }
-  /** "isLost": the files are gone, as they are after a reload in a browser. */
+  /** "isLost": the files are gone, as they are after a restart without an outbox. */
   | { state: 'failed'; isLost: boolean }
   | null
 

@@ -1,4 +1,4 @@
-// The files of unsent messages in the phone's folder: one folder per message, each file under its number.
+// The files of unsent messages in the app's folder: one folder per message, each file under its number.
 import type { FileStore } from '@/core/platform/fileStore'
 import type { MessageAttachment, MessageType } from '@/data/types'
 import { fieldsOf, finite, listOf, text } from '@/data/wireFields'

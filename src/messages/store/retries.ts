@@ -31,7 +31,7 @@ export async function retryText(
   })
 }
 
-/** A browser page that was loaded anew no longer has the files of what failed; a phone gives them back from its outbox. */
+/** The outbox gives the files back after a restart. Without a local database there is none, and they are gone. */
 export function canSendAgain({ id, type, attachments }: Message): boolean {
   if (type === 'text' || type === 'sticker' || type === 'post_share') return true
   return isMediaHeld(id) || attachments.some(({ localUrl, localVideoUrl }) => localUrl || localVideoUrl)
