@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { RouteLocation, RouteRecordRaw } from 'vue-router'
 import { loadTexts } from '../i18n'
+import { isListBeside } from '../shell/isListBeside'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -53,12 +54,14 @@ const requiresAuth = true
 const guestOnly = true
 const isInvitation = true
 
-const joiningGroup = ({ params: query }: RouteLocation) => ({ path: '/messenger', query })
 /** A chat with such a link stays open under the question. */
 const joiningCommunity = ({ params: query }: RouteLocation, from: RouteLocation) => ({
   path: from.name === 'messenger-conversation' ? from.path : '/messenger',
   query,
 })
+/** A phone asks about a group in place of the chat, a desk beside it. */
+const joiningGroup = (to: RouteLocation, from: RouteLocation) =>
+  isListBeside() ? joiningCommunity(to, from) : { path: '/messenger', query: to.params }
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/messenger' },
