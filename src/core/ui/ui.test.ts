@@ -1,5 +1,6 @@
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
+import AppButton from './AppButton.vue'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
 import { currentToast, toast } from './toast'
@@ -59,6 +60,26 @@ it('closes a dialog by Escape or a tap beside it, but not while its work is unde
   await nextTick()
   tryBoth()
   expect(close).toHaveBeenCalledTimes(2)
+})
+
+it('has the focus again after waiting, unless its user has gone on', async () => {
+  const loading = ref(false)
+  show(AppButton, () => ({ loading: loading.value }))
+  const other = document.body.appendChild(document.createElement('input'))
+  const button = find('button')
+  async function wait(goOn = () => {}) {
+    button.focus()
+    loading.value = true
+    await nextTick()
+    button.blur() // as browsers do to a disabled button
+    goOn()
+    loading.value = false
+    await nextTick()
+    await nextTick()
+    return document.activeElement
+  }
+  expect(await wait()).toBe(button)
+  expect(await wait(() => other.focus())).toBe(other)
 })
 
 it('gives a newer notice its whole time', () => {
