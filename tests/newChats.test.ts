@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { Phone } from './phone'
 import { Talker } from './talker'
@@ -46,6 +47,7 @@ class Host extends Talker {
     expect
       .poll(() => this.page.locator('[data-message-id]').last().locator('.album img').count(), soon)
       .toBe(1)
+  hasFilmOf = (length: string) => this.page.getByText(length, { exact: true }).waitFor()
   chatNumber = () => this.page.url().split('/').at(-1)!
 }
 
@@ -95,7 +97,7 @@ it('finds people beyond the own chats', async () => {
   await ben.isWith('Янка')
 })
 
-it('hands a photo of another app only to whom it was chosen for', async () => {
+it('hands a photo and a film of another app only to whom they were chosen for', async () => {
   const world = crypto.randomUUID()
   const phone = new Phone('android')
   phone.answers('Share', { getSharedText: () => ({}), getSharedFiles: () => ({}) })
@@ -105,15 +107,19 @@ it('hands a photo of another app only to whom it was chosen for', async () => {
   const grace = anna.chatNumber()
   await anna.leaves()
 
-  const path = phone.keeps('lake.jpg', (await import('node:fs')).readFileSync('service/pictures/lake.jpg'))
-  await phone.tells('Share.shareFilesReceived', {
-    files: [{ path, name: 'lake.jpg', size: 1000, mimeType: 'image/jpeg' }],
+  const share = (name: string, mimeType: string) => ({
+    ...{ name, mimeType, size: 1000 },
+    path: phone.keeps(name, readFileSync(`service/pictures/${name}`)),
   })
-  await anna.sees('Share photo')
+  await phone.tells('Share.shareFilesReceived', {
+    files: [share('lake.jpg', 'image/jpeg'), share('river.webm', 'video/webm')],
+  })
+  await anna.sees('2 files')
   await phone.tells('NotificationState.openConversation', { conversationId: grace })
   await anna.isWith('Grace Miller')
   await anna.leaves()
   await anna.chooses('Ben Carter')
   await anna.presses('Send')
   await ben.hasPhoto()
+  await ben.hasFilmOf('0:06')
 })

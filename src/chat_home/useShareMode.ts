@@ -3,6 +3,7 @@ import { computed, watch } from 'vue'
 import { readSharedFiles } from '@/conversation/composer/attachments/sharedFiles'
 import { useComposerStore, type SharedFile } from '@/conversation/composer/composerStore'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
+import { withMeasures } from '@/messages/videoPoster'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'
 import { postMediaOf } from '@/social/posts/postsApi'
@@ -37,7 +38,9 @@ export function useShareMode() {
     const read = await readSharedFiles(files, (problem) => problems.push(problem))
     // Nobody gets only a part of it without a word.
     if (problems.length) throw new Error(`Not all could be read: ${JSON.stringify(problems)}`)
-    const results = await Promise.all(read.map(({ file }) => uploadChatMedia(file)))
+    const results = await Promise.all(
+      read.map(async ({ file }) => withMeasures(await uploadChatMedia(file), file)),
+    )
     uploaded = { of: files, results, names: read.map(({ file }) => file.name) }
     return uploaded
   }

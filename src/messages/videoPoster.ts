@@ -1,20 +1,24 @@
-// A still picture of a video that somebody picked, for the preview and the bubble.
+// What a video that somebody picked tells of itself: a still picture for the preview and the bubble, its size and length.
 import { waitAtMost } from '@/core/async'
-import { mediaDebugLog, mediaDebugWarn, shortUrlForLog } from '@/data/mediaApi'
+import { mediaDebugLog, mediaDebugWarn, shortUrlForLog, type MediaUploadResult } from '@/data/mediaApi'
 
-export interface VideoPoster {
-  /** The picture, or the video itself when it gave none. Both addresses are the caller's to revoke. */
-  url: string
-  videoSrcUrl: string
-  isVideoSrc: boolean
+interface Measures {
   width?: number
   height?: number
   durationSeconds?: number
 }
 
+export interface VideoPoster extends Measures {
+  /** The picture, or the video itself when it gave none. Both addresses are the caller's to revoke. */
+  url: string
+  videoSrcUrl: string
+  isVideoSrc: boolean
+}
+
 /** Some web views never report what they have done. */
 const eventMs = 12_000
 const frameMs = 1000
+const measureMs = 3000
 
 async function waitFor(video: HTMLVideoElement, event: string, readyState?: number): Promise<void> {
   if (readyState !== undefined && video.readyState >= readyState) return
@@ -76,6 +80,46 @@ async function pictureOf(video: HTMLVideoElement): Promise<Blob | null> {
   return jpeg && jpeg.size >= 512 ? jpeg : null
 }
 
+const measuresOf = ({ videoWidth, videoHeight, duration }: HTMLVideoElement): Measures => ({
+  width: videoWidth || undefined,
+  height: videoHeight || undefined,
+  // A film that was recorded in a browser does not say how long it is.
+  durationSeconds: Number.isFinite(duration) ? duration : undefined,
+})
+
+/** Phones decode only a few videos at a time. */
+function release(video: HTMLVideoElement): void {
+  video.removeAttribute('src')
+  video.load()
+}
+
+async function measure(file: Blob): Promise<Measures> {
+  const video = document.createElement('video')
+  const address = URL.createObjectURL(file)
+  Object.assign(video, { muted: true, playsInline: true, preload: 'metadata', src: address })
+  await waitAtMost(measureMs, waitFor(video, 'loadedmetadata', HTMLMediaElement.HAVE_METADATA))
+  const measures = measuresOf(video)
+  release(video)
+  URL.revokeObjectURL(address)
+  return measures
+}
+
+/** Not every service measures films: what it does not say of one that went up is `known` here, or read from the file. */
+export async function withMeasures(
+  upload: MediaUploadResult,
+  file: Blob,
+  known: Measures = {},
+): Promise<MediaUploadResult> {
+  const isKnown = upload.media_type !== 'video' || upload.duration_seconds || known.durationSeconds
+  const { width, height, durationSeconds } = isKnown ? known : await measure(file).catch(() => known)
+  return {
+    ...upload,
+    width: upload.width || width,
+    height: upload.height || height,
+    duration_seconds: upload.duration_seconds || durationSeconds,
+  }
+}
+
 /** Never fails: a video that gives no picture is its own preview. */
 export async function extractVideoPoster(file: File): Promise<VideoPoster> {
   mediaDebugLog('poster', 'start', { name: file.name, type: file.type || '(empty)', size: file.size })
@@ -85,23 +129,20 @@ export async function extractVideoPoster(file: File): Promise<VideoPoster> {
   try {
     Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: videoSrcUrl })
     await showFrame(video)
-    const { videoWidth: width, videoHeight: height, duration } = video
-    // A film that was recorded in a browser does not say how long it is.
-    const durationSeconds = Number.isFinite(duration) ? duration : undefined
+    const measures = measuresOf(video)
+    const { width, height } = measures
     const picture = width && height ? await pictureOf(video) : null
     if (!picture) {
       mediaDebugWarn('poster', 'no picture → video fallback', { width, height })
-      return width && height ? { ...asVideo, width, height, durationSeconds } : asVideo
+      return width && height ? { ...asVideo, ...measures } : asVideo
     }
     const url = URL.createObjectURL(picture)
     mediaDebugLog('poster', 'jpeg_ok', { width, height, size: picture.size, url: shortUrlForLog(url) })
-    return { url, videoSrcUrl, isVideoSrc: false, width, height, durationSeconds }
+    return { url, videoSrcUrl, isVideoSrc: false, ...measures }
   } catch (error) {
     mediaDebugWarn('poster', 'error → video fallback', { error: String(error) })
     return asVideo
   } finally {
-    // Phones decode only a few videos at a time.
-    video.removeAttribute('src')
-    video.load()
+    release(video)
   }
 }

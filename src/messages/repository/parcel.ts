@@ -10,6 +10,7 @@ import {
 } from '@/data/mediaApi'
 import type { Message, MessageType } from '@/data/types'
 import { maxVoiceBytes } from '../messageRules'
+import { withMeasures } from '../videoPoster'
 import { postMediaMessage, postVoiceMessage, type VoiceNote } from './mediaPosts'
 import { postTurns } from './turns'
 import { allUploaded, beingPosted } from './uploadPhase'
@@ -128,11 +129,8 @@ export class Parcel {
       report(this.progressWith(next, loaded), this.bytes)
     }
     try {
-      const upload = await uploadChatMedia(next.file, onProgress, controller.signal)
-      // Not every service measures films.
-      upload.width ||= next.width
-      upload.height ||= next.height
-      upload.duration_seconds ||= next.durationSeconds
+      const accepted = await uploadChatMedia(next.file, onProgress, controller.signal)
+      const upload = await withMeasures(accepted, next.file, next)
       if (this.files.includes(next)) next.upload = upload
       else discard([{ ...next, upload }])
     } catch (error) {

@@ -5,6 +5,7 @@ import { holdSession } from '@/core/session/generation'
 import { uploadMediaFile } from '@/data/mediaApi'
 import type { useComposerAttachments } from '@/messages/attachments/useComposerAttachments'
 import { pollDraftOf } from '@/messages/pollForm'
+import { withMeasures } from '@/messages/videoPoster'
 import { tempClientId } from '../socialApi'
 import { isUnwritten, newPost, returnPost, type SubmittedPost, type WrittenPost } from './postDrafts'
 import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
@@ -13,7 +14,7 @@ import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
 const uploaded = new WeakMap<File, PostMedia>()
 
 async function upload(file: File): Promise<PostMedia> {
-  const media = postMediaOf(await uploadMediaFile(file), file.name)
+  const media = postMediaOf(await withMeasures(await uploadMediaFile(file), file), file.name)
   uploaded.set(file, media)
   return media
 }
