@@ -10,12 +10,14 @@ import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
+import { returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { wire } from './wiring'
 
 async function bootstrapApp(): Promise<void> {
   try {
     installHapticTestHooks()
     refuseStrayFiles()
+    returnFocusAfterWaiting()
     wire()
     createApp(App).use(createPinia()).use(router).mount('#app')
     // The splash screen stays until the guard has chosen the first screen and that screen is drawn.

@@ -39,3 +39,14 @@ export function rememberFocus(layer?: Element | null): () => boolean {
     return place >= 0 && [...left.slice(place), ...left.slice(0, place).reverse()].some(take)
   }
 }
+
+/** The browser takes the focus from a button that waits for an answer. With the answer it comes back: whoever pressed it may
+ * want to press it again. */
+export function returnFocusAfterWaiting(): void {
+  let last: EventTarget | null = null
+  document.addEventListener('focusin', ({ target }) => (last = target))
+  new MutationObserver((changes) => {
+    const isBack = changes.some(({ target }) => target === last && target instanceof HTMLButtonElement)
+    if (isBack && document.activeElement === document.body) take(last as HTMLButtonElement)
+  }).observe(document, { subtree: true, attributeFilter: ['disabled'] })
+}

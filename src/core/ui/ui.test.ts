@@ -1,8 +1,8 @@
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
-import AppButton from './AppButton.vue'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
+import { returnFocusAfterWaiting } from './focusReturn'
 import { currentToast, toast } from './toast'
 
 let unmount = () => {}
@@ -62,24 +62,22 @@ it('closes a dialog by Escape or a tap beside it, but not while its work is unde
   expect(close).toHaveBeenCalledTimes(2)
 })
 
-it('has the focus again after waiting, unless its user has gone on', async () => {
-  const loading = ref(false)
-  show(AppButton, () => ({ loading: loading.value }))
-  const other = document.body.appendChild(document.createElement('input'))
-  const button = find('button')
+it('gives a button that waited its focus back, unless its user has gone on', async () => {
+  returnFocusAfterWaiting()
+  const [button, field] = [document.createElement('button'), document.createElement('input')]
+  document.body.append(button, field)
   async function wait(goOn = () => {}) {
     button.focus()
-    loading.value = true
-    await nextTick()
-    button.blur() // as browsers do to a disabled button
+    button.disabled = true
+    button.blur() // as browsers do
     goOn()
-    loading.value = false
     await nextTick()
-    await nextTick()
+    button.disabled = false
+    await new Promise((resolve) => setTimeout(resolve))
     return document.activeElement
   }
   expect(await wait()).toBe(button)
-  expect(await wait(() => other.focus())).toBe(other)
+  expect(await wait(() => field.focus())).toBe(field)
 })
 
 it('gives a newer notice its whole time', () => {
