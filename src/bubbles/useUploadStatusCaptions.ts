@@ -5,6 +5,7 @@ import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import {
+  beingPosted,
   uploadDisplayPercent,
   uploadOverlayCaptionKey,
   uploadPhaseOf,
@@ -36,6 +37,13 @@ export function useUploadStatusCaptions(message: () => Message) {
     caption: ReturnType<typeof uploadStageCaptionKey> | ReturnType<typeof uploadOverlayCaptionKey>,
   ) => (caption ? t(caption.key, 'params' in caption ? caption.params : undefined) : '')
 
+  /** Only videos are processed; for everything else that is a part of sending. */
+  const stage = () => {
+    if (isSlow.value) return t(`${texts}.slowProcessing`)
+    const isProcessed = phase.value !== 'processing' || hasVideo()
+    return written(uploadOverlayCaptionKey(isProcessed ? progress.value : beingPosted))
+  }
+
   return {
     /** Also for the moment in which the full ring says that it is done */
     isUploading: computed(
@@ -45,7 +53,7 @@ export function useUploadStatusCaptions(message: () => Message) {
       if (phase.value === null) return ''
       if (!isVideoUploadUiV2Enabled()) return written(uploadStageCaptionKey(progress.value))
       if (hasVideo()) return '' // the ring over it says as much
-      return isSlow.value ? t(`${texts}.slowProcessing`) : written(uploadOverlayCaptionKey(progress.value))
+      return stage()
     }),
     /** It changes every ten percent only, or nothing else could be heard. */
     spoken: computed(() => {
@@ -54,7 +62,7 @@ export function useUploadStatusCaptions(message: () => Message) {
         return t(`${texts}.uploadAria`, {
           percent: Math.floor(uploadDisplayPercent(progress.value!) / 10) * 10,
         })
-      return t(`${texts}.${isSlow.value ? 'slowProcessing' : phase.value}`)
+      return stage() || t(`${texts}.sent`)
     }),
   }
 }
