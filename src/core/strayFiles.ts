@@ -8,6 +8,6 @@ export function refuseStrayFiles(): void {
     event.preventDefault()
     event.dataTransfer!.dropEffect = 'none'
   }
-  addEventListener('dragover', refuse)
-  addEventListener('drop', refuse)
+  // Where something new has just come under the pointer, `dragenter` is all there is before the drop.
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) addEventListener(type, refuse)
 }

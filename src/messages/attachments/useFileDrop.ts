@@ -7,26 +7,27 @@ export function useFileDrop(
   take: (files: FileList) => void,
 ): Readonly<Ref<boolean>> {
   const isOver = ref(false)
-  /** Each element below the pointer reports its own coming and going. */
-  let depth = 0
-  const setDepth = (next: number) => {
-    depth = next
-    isOver.value = depth > 0
-  }
-
   let listening = new AbortController()
   watch(
     target,
     (element) => {
       listening.abort()
       listening = new AbortController()
+      isOver.value = false
       const on = (type: 'dragenter' | 'dragover' | 'dragleave' | 'drop', run: (event: DragEvent) => void) =>
         element?.addEventListener(type, (event) => carriesFiles(event) && run(event), listening)
-      on('dragenter', () => setDepth(depth + 1))
-      on('dragleave', () => setDepth(depth - 1))
-      on('dragover', (event) => event.preventDefault()) // otherwise nothing may be dropped here
+      const hold = (event: DragEvent) => {
+        event.preventDefault() // otherwise nothing may be dropped here
+        isOver.value = true
+      }
+      on('dragenter', hold)
+      on('dragover', hold)
+      // Each element below the pointer reports that it was left, but for those that have gone meanwhile.
+      on('dragleave', ({ relatedTarget }) => {
+        isOver.value = relatedTarget instanceof Node && element!.contains(relatedTarget)
+      })
       on('drop', (event) => {
-        setDepth(0)
+        isOver.value = false
         if (event.defaultPrevented) return
         event.preventDefault()
         take(event.dataTransfer!.files)
