@@ -1,4 +1,5 @@
 // Groups are walls: everybody writes posts there, answers them and votes. A post can be passed on to a chat.
+import { resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
@@ -25,6 +26,17 @@ class Neighbour extends Talker {
     const picker = this.page.waitForEvent('filechooser')
     await this.presses('Gallery')
     await (await picker).setFiles(names.map((name) => `service/pictures/${name}`))
+  }
+  /** Lets go of it as soon as the pointer has come from the header to the posts. */
+  async drops(picture: string) {
+    const protocol = await this.page.context().newCDPSession(this.page)
+    const data = { items: [], files: [resolve(`service/pictures/${picture}`)], dragOperationsMask: 1 }
+    for (const [type, y] of [
+      ['dragEnter', 20],
+      ['dragOver', 20],
+      ['drop', 500],
+    ] as const)
+      await protocol.send('Input.dispatchDragEvent', { type, x: 200, y, data })
   }
   hasPictures = (count: number) =>
     expect
@@ -167,6 +179,13 @@ it('keeps what could not be published, and publishes it once', async () => {
   await anna.countsPosts('The cat wins', 1)
   await anna.reloads()
   await anna.countsPosts('The cat wins', 1)
+})
+
+it('takes a picture that is dropped on it', async () => {
+  const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
+  await anna.opensWall(group)
+  await anna.drops('lake.jpg')
+  await anna.hasPictures(1)
 })
 
 it('publishes what is forwarded to a group, and tells its members until they have read it', async () => {
