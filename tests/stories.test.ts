@@ -15,7 +15,8 @@ class Watcher extends Talker {
     await this.page.goto(new URL(`/profile/${userId}`, this.page.url()).href)
     await this.presses(`Album “${album}”`)
   }
-  seesStory = (author: string, words: string) => this.viewer(author).getByText(words).waitFor()
+  seesStory = (author: string, words: string) =>
+    this.viewer(author).getByText(words, { exact: true }).waitFor()
   /** With a finger */
   tapsOn = () => this.bar('Next story').tap()
   goesOn = () => this.page.keyboard.press('ArrowRight')
