@@ -6,6 +6,7 @@ import { resetUserData } from '@/core/userDataReset'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
+import { quickPostText } from '@/messages/repository/messages'
 import type { Post } from '@/social/posts/postsApi'
 import { usePostsStore } from '@/social/posts/postsStore'
 import { pendingSharedFiles, pendingSharedText } from './shareIntake'
@@ -16,6 +17,10 @@ vi.mock('@/core/platform/files', async (original) => ({
   readNativeFile: vi.fn(),
 }))
 vi.mock('@/data/mediaApi', async (original) => ({ ...(await original<object>()), uploadChatMedia: vi.fn() }))
+vi.mock('@/messages/repository/messages', async (original) => ({
+  ...(await original<object>()),
+  quickPostText: vi.fn(async () => {}),
+}))
 vi.mock('@/messages/repository/mediaPosts', async (original) => ({
   ...(await original<object>()),
   postMediaMessage: vi.fn(),
@@ -52,6 +57,21 @@ it('sends several chats all files or, when one can not be read, none, and says s
     [anna, 2],
     [ben, 2],
   ])
+})
+
+it('sends several chats a long text in pieces, and under the same ids when only the answer was lost', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.mocked(quickPostText).mockRejectedValueOnce(new Error('the answer was lost'))
+  const { toggleSelect, sendShare } = effectScope().run(() => useShareMode())!
+  pendingSharedText.value = 'word '.repeat(1500)
+  await nextTick()
+  for (const id of [anna, ben]) toggleSelect(id)
+  await sendShare()
+  await sendShare()
+  const posts = vi.mocked(quickPostText).mock.calls.map(([id, text, clientId]) => ({ id, text, clientId }))
+  const [lost, ...again] = posts.filter(({ id }) => id === anna)
+  expect(again).toEqual([lost, expect.anything()])
+  expect(new Set(posts.map(({ clientId }) => clientId)).size).toBe(4)
 })
 
 it('publishes on the wall of a group what another app has shared, and shows it there', async () => {

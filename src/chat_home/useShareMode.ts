@@ -2,6 +2,7 @@
 import { computed, watch } from 'vue'
 import { readSharedFiles } from '@/conversation/composer/attachments/sharedFiles'
 import { useComposerStore, type SharedFile } from '@/conversation/composer/composerStore'
+import { splitLongText } from '@/conversation/composer/splitLongText'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { withMeasures } from '@/messages/videoPoster'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
@@ -63,10 +64,15 @@ export function useShareMode() {
     const uploading = files.length ? upload(files) : null
     const wall = soleWall()
     const parcel = {
-      async message(id: number) {
-        if (!uploading) return quickPostText(id, text)
-        const { results, names } = await uploading
-        return postMediaMessage(id, results, text, names)
+      async message(id: number, clientMessageId: string) {
+        const pieces = splitLongText(text)
+        if (uploading) {
+          const { results, names } = await uploading
+          const caption = pieces.length === 1 ? pieces.pop() : ''
+          await postMediaMessage(id, results, caption, names, { clientMessageId })
+        }
+        for (const [index, piece] of pieces.entries())
+          await quickPostText(id, piece, `${clientMessageId}-${index}`)
       },
       async posts() {
         const { results = [], names = [] } = (await uploading) ?? {}

@@ -7,8 +7,8 @@ import { tempClientId } from '@/social/socialApi'
 import { publishOnWall, type WallPost } from './wallPosts'
 
 interface Parcel {
-  /** For a chat in which people write messages */
-  message: (conversationId: number) => Promise<unknown>
+  /** For a chat in which people write messages. Under the same id it has each once: perhaps only the answer was lost. */
+  message: (conversationId: number, clientMessageId: string) => Promise<unknown>
   /** The same for a wall */
   posts: () => WallPost[] | Promise<WallPost[]>
 }
@@ -71,7 +71,7 @@ export function useTargets(fitsWalls = () => true) {
       const results = await Promise.allSettled(
         targets.map(async (id) => {
           const wall = wallOfChat(id)
-          await (wall ? publishOnWall(wall, await posts(), mine) : message(id))
+          await (wall ? publishOnWall(wall, await posts(), mine) : message(id, `${mine}-${id}`))
         }),
       )
       if (turn !== mine) return false

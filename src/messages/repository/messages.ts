@@ -257,8 +257,11 @@ export const postPostShareMessage = (
   )
 
 /** For places that show no message list, such as a notification. */
-export const quickPostText = (conversationId: number, text: string): Promise<void> =>
-  send('POST', pathOf(conversationId), { body: text, client_message_id: newClientMessageId() })
+export const quickPostText = (
+  conversationId: number,
+  text: string,
+  clientMessageId = newClientMessageId(),
+): Promise<void> => send('POST', pathOf(conversationId), { body: text, client_message_id: clientMessageId })
 
 export const updateMessageText = (
   conversationId: number,
