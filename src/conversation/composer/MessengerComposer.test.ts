@@ -62,6 +62,8 @@ it('sends the trimmed text, and nothing but blanks only with messages to forward
   composer.setForwardMessages(3, [30])
   composer.forwardTo(1)
   press()
+  composer.isForwarding = true
+  press()
   expect(emitted).toEqual([
     ['send', 'hello', undefined, undefined],
     ['send', '', undefined, undefined],

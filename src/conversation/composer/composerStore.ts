@@ -1,6 +1,6 @@
 // What the user is writing in each chat: it stays with its chat, whatever else is opened. Drafts also survive the app.
 import { defineStore } from 'pinia'
-import { shallowReactive, shallowRef } from 'vue'
+import { ref, shallowReactive, shallowRef } from 'vue'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
@@ -61,6 +61,8 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   /** Changed texts that could not be saved, by message. They are there when the message is edited again. */
   const unsavedEdits = new Map<number, string>()
   const forwardQueue = shallowRef<ForwardQueue | null>(null)
+  /** It is on its way: nobody can take it back, or needs to send it again. */
+  const isForwarding = ref(false)
   const pendingShareDraft = shallowRef<string | null>(null)
   const attachmentError = shallowRef<AttachmentError | null>(null)
   /** Each lot waits for the chat that was chosen for it: opening another one must not send it there. */
@@ -114,6 +116,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     ])
       map.clear()
     for (const state of [forwardQueue, pendingShareDraft, attachmentError]) state.value = null
+    isForwarding.value = false
     removeLocal(draftsKey)
   }
   onUserDataReset(clear)
@@ -150,6 +153,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     clearEditTarget,
 
     forwardQueue,
+    isForwarding,
     setForwardMessages: (sourceConvId: number, messageIds: number[]): void =>
       void (forwardQueue.value = { sourceConvId, messageIds }),
     forwardTo: (conversationId: number): void =>

@@ -52,6 +52,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
 
   /** A second press of the button must not forward the same messages twice. */
   const forwardOnce = shareRunning(async (queue: ForwardQueue): Promise<boolean> => {
+    composer.isForwarding = true
     try {
       await forwardMessages(conversationId, queue.messageIds, queue.sourceConvId)
       if (composer.forwardQueue === queue) composer.clearForwardQueue()
@@ -60,6 +61,8 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       console.error('[MessengerConversationPanel] forward failed:', error)
       view.showNotice(t('messenger.conversation.composer.sendFailed'))
       return false
+    } finally {
+      composer.isForwarding = false
     }
   })
   /** What waits to be forwarded goes before messages that are on screen already. Answers whether they may follow. */
