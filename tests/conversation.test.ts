@@ -109,7 +109,7 @@ it('gives a changed text back when it could not be saved', async () => {
   await anna.hasTyped('')
 })
 
-it('forwards first, and gives text and photo back when that fails', async () => {
+it('forwards first, and keeps text and photo to be sent again when that fails', async () => {
   const [anna, ben] = await meet()
   await anna.leaves()
   await anna.opens('Максим Орлов')
@@ -118,9 +118,7 @@ it('forwards first, and gives text and photo back when that fails', async () => 
   await anna.types('Look at this')
   await anna.meets('fault', { path: '/forward$', status: 500 })
   await anna.presses('Send')
-  await anna.sees('Could not send message')
-  await anna.hasTyped('Look at this')
-  await anna.presses('Send')
+  await anna.presses('Send again')
   await ben.sees('Look at this')
   expect((await ben.lastMessages(2)).map((text) => /Рюкзак собран|Look at this/.exec(text)?.[0])).toEqual([
     'Рюкзак собран',

@@ -96,12 +96,12 @@ it('keeps only those chosen whom the messages did not reach, and nobody who can 
   vi.mocked(forwardMessages).mockImplementationOnce(async () => {
     throw new Error('offline')
   })
-  const { composer, toggleSelect, sendForward, selectedIds, isSending, hasFailed } = start(5)
+  const { composer, toggleSelect, sendForward, selectedIds, isSending, problem } = start(5)
   for (const id of [ben, anna, blocked]) toggleSelect(id)
   const sending = [sendForward(), sendForward()]
   expect(isSending.value).toBe(true)
   await Promise.all(sending)
-  expect([targets(), selectedIds.value, isSending.value, hasFailed.value]).toEqual([
+  expect([targets(), selectedIds.value, isSending.value, Boolean(problem.value)]).toEqual([
     [ben, anna],
     [ben],
     false,

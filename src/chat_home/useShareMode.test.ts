@@ -43,16 +43,16 @@ it('sends several chats all files or, when one can not be read, none, and says s
   })
   let isBack = false
   const upload = vi.mocked(uploadChatMedia).mockResolvedValue({} as MediaUploadResult)
-  const { toggleSelect, sendShare, hasFailed, isShareMode } = effectScope().run(() => useShareMode())!
+  const { toggleSelect, sendShare, problem, isShareMode } = effectScope().run(() => useShareMode())!
   pendingSharedFiles.value = ['/lake', '/gone'].map((path) => ({ path, name: path, mimeType: 'text/plain' }))
   await Promise.resolve()
   for (const id of [anna, ben]) toggleSelect(id)
   await sendShare()
-  expect([upload.mock.calls.length, hasFailed.value, isShareMode.value]).toEqual([0, true, true])
+  expect([upload.mock.calls.length, Boolean(problem.value), isShareMode.value]).toEqual([0, true, true])
 
   isBack = true
   await sendShare()
-  expect([upload.mock.calls.length, hasFailed.value, isShareMode.value]).toEqual([2, false, false])
+  expect([upload.mock.calls.length, Boolean(problem.value), isShareMode.value]).toEqual([2, false, false])
   expect(vi.mocked(postMediaMessage).mock.calls.map(([id, results]) => [id, results.length])).toEqual([
     [anna, 2],
     [ben, 2],

@@ -1,7 +1,12 @@
 // Choosing in the chat list who gets what another app has shared.
 import { computed, watch } from 'vue'
+import { attachmentErrorText } from '@/conversation/composer/attachments/attachmentErrorText'
 import { readSharedFiles } from '@/conversation/composer/attachments/sharedFiles'
-import { useComposerStore, type SharedFile } from '@/conversation/composer/composerStore'
+import {
+  useComposerStore,
+  type AttachmentError,
+  type SharedFile,
+} from '@/conversation/composer/composerStore'
 import { splitLongText } from '@/conversation/composer/splitLongText'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
 import { withMeasures } from '@/messages/videoPoster'
@@ -9,7 +14,7 @@ import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'
 import { postMediaOf } from '@/social/posts/postsApi'
 import { pendingSharedFiles, pendingSharedText } from './shareIntake'
-import { useTargets } from './useTargets'
+import { UnsendableError, useTargets } from './useTargets'
 
 interface Uploaded {
   of: readonly SharedFile[]
@@ -35,14 +40,15 @@ export function useShareMode() {
   let uploaded: Uploaded | null = null
   async function upload(files: SharedFile[]): Promise<Uploaded> {
     if (uploaded?.of === files) return uploaded
-    const problems: unknown[] = []
+    const problems: AttachmentError[] = []
     const read = await readSharedFiles(files, (problem) => problems.push(problem))
     // Nobody gets only a part of it without a word.
-    if (problems.length) throw new Error(`Not all could be read: ${JSON.stringify(problems)}`)
+    const [problem] = problems
+    if (problem) throw new UnsendableError(`${attachmentErrorText(problem)}: ${problem.name}`)
     const results = await Promise.all(
-      read.map(async ({ file }) => withMeasures(await uploadChatMedia(file), file)),
+      read.map(async (file) => withMeasures(await uploadChatMedia(file), file)),
     )
-    uploaded = { of: files, results, names: read.map(({ file }) => file.name) }
+    uploaded = { of: files, results, names: read.map(({ name }) => name) }
     return uploaded
   }
 

@@ -1,10 +1,14 @@
 // The chats that were chosen to get something, and its way to them.
 import { computed, ref } from 'vue'
 import { wallOf } from '@/conversation/useWall'
+import { t } from '@/core/i18n'
 import { whyClosed } from '@/data/whyClosed'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { tempClientId } from '@/social/socialApi'
 import { publishOnWall, type WallPost } from './wallPosts'
+
+/** Nobody will get it, however often it is tried. Its message says why, to the user. */
+export class UnsendableError extends Error {}
 
 interface Parcel {
   /** For a chat in which people write messages. Under the same id it has each once: perhaps only the answer was lost. */
@@ -26,7 +30,8 @@ export function useTargets(fitsWalls = () => true) {
   const selectedIds = computed(() => selectedConversations.value.map(({ id }) => id))
   const sole = computed(() => (selectedIds.value.length === 1 ? selectedConversations.value[0]! : null))
   const isSending = ref(false)
-  const hasFailed = ref(false)
+  /** Why those that are still chosen did not get it; empty before it was tried */
+  const problem = ref('')
   /** Somebody wants it on a wall, whether that takes it or not. */
   const isForWalls = ref(false)
   /** Changes when something else is to be sent: what is under way then no longer matters here. */
@@ -41,15 +46,16 @@ export function useTargets(fitsWalls = () => true) {
     selectedIds,
     selectedConversations,
     isSending,
-    hasFailed,
+    problem,
     isForWalls,
     reset(): void {
       turn = tempClientId()
       chosenIds.value = []
-      isSending.value = hasFailed.value = isForWalls.value = false
+      isSending.value = isForWalls.value = false
+      problem.value = ''
     },
     toggleSelect(conversationId: number): void {
-      hasFailed.value = false
+      problem.value = ''
       const isWall = wallOfChat(conversationId) !== null
       isForWalls.value ||= isWall
       if (isWall && !fitsWalls()) return
@@ -59,7 +65,7 @@ export function useTargets(fitsWalls = () => true) {
     },
     /** The one that was chosen, if its user can go on writing there. */
     soleComposer: (): number | null =>
-      sole.value && !hasFailed.value && !wallOf(sole.value) ? sole.value.id : null,
+      sole.value && !problem.value && !wallOf(sole.value) ? sole.value.id : null,
     /** The one that was chosen, if its user will want to see there what was published */
     soleWall: (): number | null => (sole.value && wallOf(sole.value) ? sole.value.id : null),
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
@@ -67,7 +73,7 @@ export function useTargets(fitsWalls = () => true) {
       const mine = turn
       const targets = [...selectedIds.value]
       isSending.value = true
-      hasFailed.value = false
+      problem.value = ''
       const results = await Promise.allSettled(
         targets.map(async (id) => {
           const wall = wallOfChat(id)
@@ -80,7 +86,11 @@ export function useTargets(fitsWalls = () => true) {
       chosenIds.value = selectedIds.value.filter((id) => !reached.has(id))
       const failure = results.find((result) => result.status === 'rejected')
       if (failure) console.error(log, failure.reason)
-      hasFailed.value = failure !== undefined
+      if (failure)
+        problem.value =
+          failure.reason instanceof UnsendableError
+            ? failure.reason.message
+            : t('messenger.forward.sendFailed')
       return !failure && !selectedIds.value.length
     },
   }

@@ -17,6 +17,12 @@ export interface PendingAttachment {
 
 export const isVideoMimeType = (mimeType: string): boolean => mimeType.startsWith('video/')
 
+/** For a file that is sent without having waited in a composer. */
+export function withPreview(file: File): PendingAttachment {
+  const address = /^(image|video)\//.test(file.type) ? URL.createObjectURL(file) : ''
+  return { file, previewUrl: address, previewIsVideo: isVideoMimeType(file.type) }
+}
+
 /** Music is a file like any other: only voice notes are audio. */
 export function attachmentTypeOf(mimeType: string): AttachmentType {
   if (mimeType.startsWith('image/')) return 'image'

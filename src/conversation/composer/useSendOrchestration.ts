@@ -10,7 +10,7 @@ import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import type { LinkPreview, MentionSpan, Message } from '@/data/types'
 import { maxMessageLength, newClientMessageId, nextTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
-import type { PendingAttachment } from '@/messages/pendingAttachment'
+import { withPreview, type PendingAttachment } from '@/messages/pendingAttachment'
 import { forwardMessages, type Sticker } from '@/messages/repository/messages'
 import type { SendOptions } from '@/messages/store/texts'
 import { useComposerStore, type ForwardQueue } from './composerStore'
@@ -258,7 +258,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     if (!shared.length || !sender) return
     const files = await readSharedFiles(shared, composer.setAttachmentError)
     if (!holds()) return
-    const batches = chunkArray(files, filesPerMessage)
+    const batches = chunkArray(files.map(withPreview), filesPerMessage)
     await sendInOrder(batches.map((batch) => (options) => postFiles(sender, batch, options)))
   }
 

@@ -1,6 +1,5 @@
 import { readNativeFile } from '@/core/platform/files'
 import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
-import type { PendingAttachment } from '@/messages/pendingAttachment'
 import type { AttachmentError, SharedFile } from '../composerStore'
 import { isSizeTooLarge } from '@/messages/attachments/useComposerAttachments'
 
@@ -21,11 +20,11 @@ async function read({ path, name, size, mimeType }: SharedFile): Promise<File | 
 export async function readSharedFiles(
   shared: readonly SharedFile[],
   report: (error: AttachmentError) => void,
-): Promise<PendingAttachment[]> {
-  const files: PendingAttachment[] = []
+): Promise<File[]> {
+  const files: File[] = []
   for (const one of shared) {
     const file = await read(one) // one at a time: a phone's memory does not hold many videos
-    if (file instanceof File) files.push({ file, previewUrl: '' })
+    if (file instanceof File) files.push(file)
     else report(file)
   }
   return files
