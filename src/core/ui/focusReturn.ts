@@ -1,5 +1,5 @@
 // Keys must always reach something: when what had the focus is gone, it goes to what stands in its place.
-import { onScopeDispose } from 'vue'
+import { nextTick, onScopeDispose } from 'vue'
 
 const nowhere = () => {}
 let typingPlace = nowhere
@@ -28,16 +28,36 @@ export function rememberFocus(layer?: Element | null): () => boolean {
     const all = (dialog ?? document).querySelectorAll('a[href], button, input, textarea, [tabindex]')
     return [...all].filter((element) => !layer?.contains(element))
   }
-  const place = stops().findIndex((element) => element === opener)
+  const all = stops()
+  const place = all.findIndex((element) => element === opener)
 
   return () => {
     if (take(opener)) return true
     const before = document.activeElement
     if (!dialog) goToTypingPlace()
     if (document.activeElement !== before) return true
+    if (place < 0) return false
     const left = stops()
-    return place >= 0 && [...left.slice(place), ...left.slice(0, place).reverse()].some(take)
+    const next = all.slice(0, place).findLast((element) => element.isConnected)
+    const start = next ? left.indexOf(next) + 1 : 0
+    return [...left.slice(start), ...left.slice(0, start).reverse()].some(take)
   }
+}
+
+/** For what may take away the button that asked for it: the keys go on from what comes to stand in its place. */
+export async function keepFocusThrough(change: () => unknown): Promise<void> {
+  const giveBack = rememberFocus()
+  const watching = new AbortController()
+  let hasGoneOn = false
+  for (const type of ['keydown', 'pointerdown'])
+    addEventListener(type, () => (hasGoneOn = true), { capture: true, signal: watching.signal })
+  try {
+    await change()
+    await nextTick()
+  } finally {
+    watching.abort()
+  }
+  if (!hasGoneOn) giveBack()
 }
 
 /** The browser takes the focus from a button that waits for an answer. With the answer it comes back: whoever pressed it may

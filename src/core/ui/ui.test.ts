@@ -2,7 +2,7 @@ import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
-import { returnFocusAfterWaiting } from './focusReturn'
+import { keepFocusThrough, returnFocusAfterWaiting } from './focusReturn'
 import { currentToast, toast } from './toast'
 
 let unmount = () => {}
@@ -90,4 +90,24 @@ it('gives a newer notice its whole time', () => {
   vi.advanceTimersByTime(1_000)
   expect(currentToast.value).toBeNull()
   vi.useRealTimers()
+})
+
+it('leads the keys on when a button has taken itself and its neighbours away, unless their user has gone on', async () => {
+  async function remove(meanwhile = () => {}) {
+    document.body.innerHTML =
+      '<button>1</button><p><input /><button>2</button></p><button>3</button><input />'
+    find('p button').focus()
+    await keepFocusThrough(async () => {
+      meanwhile()
+      await nextTick()
+      find('p').remove()
+    })
+    return document.activeElement
+  }
+  expect((await remove())?.textContent).toBe('3')
+  const goOn = () => {
+    document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    find('body > input').focus()
+  }
+  expect((await remove(goOn))?.tagName).toBe('INPUT')
 })
