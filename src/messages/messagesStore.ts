@@ -6,7 +6,7 @@ import { beginThreadLoad } from './store/gate'
 import * as jumps from './store/jumps'
 import { markConversationRead, toggleReaction } from './store/marks'
 import { flushMediaOutboxQueue, resumeMediaOutbox } from './store/mediaDelivery'
-import { failUnsent, moveToEnd } from './store/localCopy'
+import { moveToEnd, setUnsentStatus } from './store/localCopy'
 import * as mediaSends from './store/mediaSends'
 import * as remote from './store/remote'
 import * as retries from './store/retries'
@@ -42,7 +42,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   sendPostShare,
   editText,
   moveToEnd,
-  failUnsent,
+  setUnsentStatus,
   stickerRecents,
   clearStickerRecents,
 

@@ -62,7 +62,7 @@ it('sends the trimmed text, and nothing but blanks only with messages to forward
   composer.setForwardMessages(3, [30])
   composer.forwardTo(1)
   press()
-  composer.isForwarding = true
+  composer.sentQueue = composer.forwardQueue
   press()
   expect(emitted).toEqual([
     ['send', 'hello', undefined, undefined],

@@ -1,6 +1,6 @@
 // What the user is writing in each chat: it stays with its chat, whatever else is opened. Drafts also survive the app.
 import { defineStore } from 'pinia'
-import { ref, shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef } from 'vue'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
@@ -61,8 +61,8 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   /** Changed texts that could not be saved, by message. They are there when the message is edited again. */
   const unsavedEdits = new Map<number, string>()
   const forwardQueue = shallowRef<ForwardQueue | null>(null)
-  /** It is on its way: nobody can take it back, or needs to send it again. */
-  const isForwarding = ref(false)
+  /** The one that is being sent */
+  const sentQueue = shallowRef<ForwardQueue | null>(null)
   const pendingShareDraft = shallowRef<string | null>(null)
   const attachmentError = shallowRef<AttachmentError | null>(null)
   /** Each lot waits for the chat that was chosen for it: opening another one must not send it there. */
@@ -115,8 +115,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
       sharedFilesByConversation,
     ])
       map.clear()
-    for (const state of [forwardQueue, pendingShareDraft, attachmentError]) state.value = null
-    isForwarding.value = false
+    for (const state of [forwardQueue, sentQueue, pendingShareDraft, attachmentError]) state.value = null
     removeLocal(draftsKey)
   }
   onUserDataReset(clear)
@@ -153,7 +152,9 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     clearEditTarget,
 
     forwardQueue,
-    isForwarding,
+    sentQueue,
+    /** What waited is on its way: nobody can take it back, or needs to send it again. */
+    isForwarding: computed(() => forwardQueue.value !== null && forwardQueue.value === sentQueue.value),
     setForwardMessages: (sourceConvId: number, messageIds: number[]): void =>
       void (forwardQueue.value = { sourceConvId, messageIds }),
     forwardTo: (conversationId: number): void =>

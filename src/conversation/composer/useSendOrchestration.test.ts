@@ -152,6 +152,13 @@ describe('with messages to forward', () => {
     expect(panel.composer.forwardQueue).toBeNull()
   })
 
+  it('says so when they alone could not be forwarded', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    forward.mockRejectedValueOnce(new Error('no network'))
+    await panel.sendText('')
+    expect(view.showNotice).toHaveBeenLastCalledWith(expect.stringMatching(/./))
+  })
+
   it('keeps what comes after them as not sent when forwarding fails, and forwards first when it is sent again', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
     forward.mockRejectedValueOnce(new Error('no network'))
@@ -160,7 +167,6 @@ describe('with messages to forward', () => {
     const [copy] = panel.store.list(conversationId)
     expect(copy).toMatchObject({ content: 'look', status: 'failed' })
     expect(panel.composer.forwardQueue).not.toBeNull()
-    expect(view.showNotice).toHaveBeenLastCalledWith(expect.stringMatching(/./))
 
     forward.mockImplementation(async () => void log.push('forward'))
     vi.spyOn(panel.store, 'retryText').mockImplementation(async () => log.push('again') > 0)

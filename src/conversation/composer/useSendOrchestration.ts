@@ -52,17 +52,16 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
 
   /** A second press of the button must not forward the same messages twice. */
   const forwardOnce = shareRunning(async (queue: ForwardQueue): Promise<boolean> => {
-    composer.isForwarding = true
+    composer.sentQueue = queue
     try {
       await forwardMessages(conversationId, queue.messageIds, queue.sourceConvId)
       if (composer.forwardQueue === queue) composer.clearForwardQueue()
       return true
     } catch (error) {
       console.error('[MessengerConversationPanel] forward failed:', error)
-      view.showNotice(t('messenger.conversation.composer.sendFailed'))
       return false
     } finally {
-      composer.isForwarding = false
+      if (composer.sentQueue === queue) composer.sentQueue = null
     }
   })
   /** What waits to be forwarded goes before messages that are on screen already. Answers whether they may follow. */
@@ -70,10 +69,12 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const holds = holdSession()
     const queue = composer.forwardQueueFor(conversationId)
     if (!queue) return true
+    messages.setUnsentStatus(conversationId, tempIds, 'sending')
     const isThrough = await forwardOnce(queue)
     if (!holds()) return false
     if (isThrough) messages.moveToEnd(conversationId, tempIds)
-    else messages.failUnsent(conversationId, tempIds)
+    else if (tempIds.length) messages.setUnsentStatus(conversationId, tempIds, 'failed')
+    else view.showNotice(t('messenger.conversation.composer.sendFailed'))
     return isThrough
   }
 

@@ -95,10 +95,14 @@ export function moveFollowers(
 export const moveToEnd = (conversationId: number, tempIds: readonly number[]): void =>
   moveFollowers({ conversationId, createdAt: optimisticCreatedAt(listOf(conversationId)) }, tempIds)
 
-/** For copies that are not even tried, because of what was to come before them. */
-export function failUnsent(conversationId: number, tempIds: readonly number[]): void {
+/** For copies whose turn has not come: they wait for something else, or failed with it. */
+export function setUnsentStatus(
+  conversationId: number,
+  tempIds: readonly number[],
+  status: 'sending' | 'failed',
+): void {
   for (const id of tempIds) {
-    const failed = patchMessage(conversationId, id, { status: 'failed' })
-    if (failed) cacheLocalCopy(failed)
+    const copy = patchMessage(conversationId, id, { status })
+    if (copy) cacheLocalCopy(copy)
   }
 }
