@@ -85,12 +85,11 @@ export function useTargets(fitsWalls = () => true) {
       const reached = new Set(targets.filter((_target, index) => results[index]?.status === 'fulfilled'))
       chosenIds.value = selectedIds.value.filter((id) => !reached.has(id))
       const failure = results.find((result) => result.status === 'rejected')
-      if (failure) console.error(log, failure.reason)
-      if (failure)
-        problem.value =
-          failure.reason instanceof UnsendableError
-            ? failure.reason.message
-            : t('messenger.forward.sendFailed')
+      if (failure) {
+        const { reason } = failure
+        console.error(log, reason)
+        problem.value = reason instanceof UnsendableError ? reason.message : t('messenger.forward.sendFailed')
+      }
       return !failure && !selectedIds.value.length
     },
   }

@@ -7,6 +7,8 @@ export function useFileDrop(
   take: (files: FileList) => void,
 ): Readonly<Ref<boolean>> {
   const isOver = ref(false)
+  /** Below the pointer. The next element is entered before this one is left; one that is removed is never left. */
+  let entered: EventTarget | null = null
   let listening = new AbortController()
   watch(
     target,
@@ -16,16 +18,14 @@ export function useFileDrop(
       isOver.value = false
       const on = (type: 'dragenter' | 'dragover' | 'dragleave' | 'drop', run: (event: DragEvent) => void) =>
         element?.addEventListener(type, (event) => carriesFiles(event) && run(event), listening)
-      const hold = (event: DragEvent) => {
-        event.preventDefault() // otherwise nothing may be dropped here
+      // Both must be taken, or nothing may be dropped here.
+      on('dragover', (event) => event.preventDefault())
+      on('dragenter', (event) => {
+        event.preventDefault()
+        entered = event.target
         isOver.value = true
-      }
-      on('dragenter', hold)
-      on('dragover', hold)
-      // Each element below the pointer reports that it was left, but for those that have gone meanwhile.
-      on('dragleave', ({ relatedTarget }) => {
-        isOver.value = relatedTarget instanceof Node && element!.contains(relatedTarget)
       })
+      on('dragleave', ({ target }) => (isOver.value &&= target !== entered))
       on('drop', (event) => {
         isOver.value = false
         if (event.defaultPrevented) return
