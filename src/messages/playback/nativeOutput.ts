@@ -1,15 +1,18 @@
 import { base64Of } from '@/core/platform/base64'
+import { listenTo } from '@/core/platform/listener'
 import { NativeVoice } from '@/core/platform/nativeVoice'
 import { isBlobUrl } from '../mediaSources'
 import type { Output, OutputEvents, PlayableSource } from './output'
 
 /** Plays voice notes through the phone's own player. */
 export function nativeOutput(events: OutputEvents): Output {
-  void NativeVoice.addListener('stateChanged', ({ state }) => events.changed(state))
-  void NativeVoice.addListener('ended', events.ended)
-  void NativeVoice.addListener('progress', ({ positionMs, durationMs }) => {
-    if (durationMs > 0) events.moved(positionMs / 1000, durationMs / 1000)
-  })
+  listenTo(() => NativeVoice.addListener('stateChanged', ({ state }) => events.changed(state)))
+  listenTo(() => NativeVoice.addListener('ended', events.ended))
+  listenTo(() =>
+    NativeVoice.addListener('progress', ({ positionMs, durationMs }) => {
+      if (durationMs > 0) events.moved(positionMs / 1000, durationMs / 1000)
+    }),
+  )
   /** What became of it is told by the events. */
   const ask = (call: Promise<void>) => void call.catch(() => {})
 
