@@ -6,6 +6,7 @@ export interface TargetPicker {
   selectedIds: Readonly<Ref<readonly number[]>>
   /** Takes a conversation in, or out again. */
   toggle: (conversationId: number) => void
+  cancel: () => void
 }
 
 export const targetPicker: InjectionKey<TargetPicker> = Symbol('targetPicker')
