@@ -13,6 +13,8 @@ it('gives access tokens that end after 15 minutes and refresh tokens that work o
   const claims = JSON.parse(atob(first.access_token.split('.')[1] ?? ''))
   expect(claims.exp - Date.now() / 1000).toBeCloseTo(900, -1)
 
+  await send('POST /test/fault', { path: '/refresh', lose: true })
+  await expect(send('POST /v1/auth/refresh', first)).rejects.toThrow()
   const { body: second } = await send('POST /v1/auth/refresh', first)
   expect((await me(second.access_token)).body.nickname).toBe('anna')
   expect((await send('POST /v1/auth/refresh', first)).status).toBe(401)

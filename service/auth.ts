@@ -1,7 +1,7 @@
 // Sign-in by password, by a phone call and by passkey; registration; the tokens.
 import { randomBytes, randomInt, randomUUID } from 'node:crypto'
 import { fields, open, Refusal, signedIn, text } from './router'
-import { issueTokens, spendRefreshToken } from './tokens'
+import { issueTokens, personOfRefreshToken, spendRefreshToken } from './tokens'
 import {
   newPerson,
   personByNickname,
@@ -118,9 +118,12 @@ export const authRoutes = [
   open('GET /v1/auth/nickname-available', ({ world, query }) => ({
     available: !personByNickname(world, query.get('nickname') ?? ''),
   })),
-  open('POST /v1/auth/refresh', ({ world, body }) => {
-    const person = spendRefreshToken(world, text(body.refresh_token))
+  open('POST /v1/auth/refresh', ({ world, body, response }) => {
+    const token = text(body.refresh_token)
+    const person = personOfRefreshToken(world, token)
     if (!person) throw new Refusal(401, 'refresh_refused')
+    // Only with the answer: whoever never gets it, as after a reload, has nothing else to stay signed in with.
+    response.once('finish', () => spendRefreshToken(world, token))
     return issueTokens(world, person)
   }),
   open('POST /v1/auth/logout', ({ world, body }) => {
