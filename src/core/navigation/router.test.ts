@@ -1,10 +1,28 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { START_LOCATION } from 'vue-router'
 import { router } from './router'
 import { providePages, type Pages } from './routes'
 
 const blank = async () => ({ default: { render: () => null } })
 const missing = () => Promise.reject(new TypeError('Failed to fetch dynamically imported module'))
-providePages(new Proxy({} as Pages, { get: (_, name) => (name === 'RulesPage' ? missing : blank) }))
+let isLineUp = false
+const late = () => (isLineUp ? blank() : missing())
+providePages(
+  new Proxy({} as Pages, {
+    get: (_, name) => (name === 'RulesPage' ? missing : name === 'AboutPage' ? late : blank),
+  }),
+)
+
+it('the first page comes by itself when the line is back', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await expect(router.push('/about')).rejects.toThrow('Failed to fetch')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(router.currentRoute.value).toBe(START_LOCATION)
+  isLineUp = true
+  await vi.advanceTimersByTimeAsync(2000)
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/about'))
+})
 
 it.each([
   ['answers', 200, [`${location.origin}/rules?from=login`]],

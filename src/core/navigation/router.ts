@@ -6,6 +6,8 @@ import { keepOverlayStepsFrom } from './overlayBack'
 import { routes } from './routes'
 import { getAuthProfileCompletionState } from '../session/useAuth'
 
+const retryMs = 2000
+
 export const router = createRouter({ history: createWebHistory(), routes })
 keepOverlayStepsFrom(router)
 installAuthGuard(router)
@@ -17,9 +19,14 @@ router.afterEach(() => requestAnimationFrame(() => setTimeout(loadTextsAhead)))
 // A new version of the client takes the old one's pages off the server. Loading the wanted page as a whole brings it. While
 // the service cannot be reached, that would only lose the page that is open.
 router.onError(async (_error, to) => {
-  const isOpen = router.currentRoute.value !== START_LOCATION // or a page that is missing for good would load for ever
-  if (isOpen && (await probeServiceHealth()) === 'up') location.assign(location.origin + to.fullPath)
+  if (router.currentRoute.value === START_LOCATION) return void setTimeout(startAgain, retryMs, to.fullPath)
+  if ((await probeServiceHealth()) === 'up') location.assign(location.origin + to.fullPath)
 })
+
+/** The line broke off while the first page was loading: nobody else would ever ask for it again. */
+function startAgain(path: string): void {
+  if (router.currentRoute.value === START_LOCATION) router.replace(path).catch(() => {}) // told above
+}
 
 /** The end of a sign-out. `force` also leaves pages that anybody may see. */
 export async function leaveForLogin(force: boolean): Promise<void> {
