@@ -35,6 +35,20 @@ class Reader extends Talker {
     await this.posts(text).getByRole('button', { name: 'Publish' }).click()
   }
   deletes = (text: string) => this.choosesFor(text, 'Delete post', 'Delete post?')
+
+  async thinksBetterOfSharing(text: string) {
+    await this.posts(text).first().getByRole('button', { name: 'Share' }).click()
+    await this.presses('Cancel')
+    await this.page.goBack()
+  }
+  isAt = (text: string) =>
+    expect
+      .poll(() =>
+        this.posts(text)
+          .first()
+          .evaluate((post) => post.getBoundingClientRect().top < innerHeight),
+      )
+      .toBe(true)
 }
 
 it('shows what becomes of a post wherever it stands', async () => {
@@ -69,4 +83,11 @@ it('shows what becomes of a post wherever it stands', async () => {
   await anna.sees('There was pie', 0)
   await ben.reloads()
   await ben.sees('There was pie', 0)
+})
+
+it('leads back from the chats to the post that was to be shared', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('feed')
+  await anna.thinksBetterOfSharing('Спорим давно')
+  await anna.isAt('Спорим давно')
 })
