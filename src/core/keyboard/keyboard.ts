@@ -268,6 +268,7 @@ export function setKeyboardPanelOpen(open: boolean, { keepUntilKeyboard = false 
 
 export function hideKeyboard(): void {
   hiddenByApp = true
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  const field = document.activeElement // anything else may keep the focus
+  if (field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement) field.blur()
   void hideNativeKeyboard()
 }
