@@ -129,6 +129,16 @@ describe('on a phone', () => {
     expect(look()).toEqual(atRest(0))
   })
 
+  it('leaves the chat in sight above a panel on a phone that was turned sideways', async () => {
+    const { setKeyboardPanelOpen, inset } = await start('android')
+    phone.events!.willShow(320, 200)
+    phone.events!.willHide(0, 200)
+    window.innerHeight = 360
+    window.dispatchEvent(new Event('resize'))
+    setKeyboardPanelOpen(true)
+    expect([inset.value, root.style.getPropertyValue('--kb-panel-h')]).toEqual([216, '216px'])
+  })
+
   it('waits for the last of the heights that Android reports, but not for the end', async () => {
     const { inset } = await start('android')
     phone.events!.inset(120)

@@ -21,6 +21,8 @@ const panelKey = 'parlivo.kbPanelPx'
 const browserKeyboardPx = 80
 /** A keyboard that comes up a little lower than before (no suggestions yet) keeps its old height, or the page jumps. */
 const snapPx = 64
+/** A keyboard of an upright phone would cover all of one that was turned sideways. */
+const largestPanelShare = 0.6
 /** Android reports each height on the way to the last one. */
 const quietMs = 120
 const quietWhileShowingMs = 60
@@ -260,7 +262,8 @@ export function setKeyboardPanelOpen(open: boolean, { keepUntilKeyboard = false 
     openPanelHeight = 0
     learnPanelHeight(learned)
   }
-  openPanelHeight = open ? panelHeight : 0
+  openPanelHeight = open ? Math.min(panelHeight, Math.round(largestPanelShare * baseline)) : 0
+  if (open) setRootVariable('--kb-panel-h', `${openPanelHeight}px`)
   handOverTimer.cancel()
   if (!open && keepUntilKeyboard) handOverTimer.start(handOverMs, () => applyInset({ animated: true }))
   else applyInset({ animated: true })
