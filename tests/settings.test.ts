@@ -10,6 +10,11 @@ class Owner extends Talker {
   hasNoPanel = () => this.page.getByRole('dialog').waitFor({ state: 'detached' })
   goesBack = () => this.page.goBack()
   fills = (label: string, text: string) => this.page.getByRole('textbox', { name: label }).fill(text)
+  async typesAtOnce(text: string) {
+    await this.page.locator('input:focus').waitFor()
+    await this.page.keyboard.type(text)
+  }
+  entersIt = () => this.page.keyboard.press('Enter')
   hasNo = (text: string) => this.page.getByText(text).filter({ visible: true }).waitFor({ state: 'detached' })
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
@@ -75,6 +80,18 @@ it('keeps a new nickname when the name is changed after it, on every device', as
     await device.sees('Анюта')
     await device.sees('@annushka')
   }
+})
+
+it('asks for the call to a new number with the keyboard alone', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID())
+  await anna.presses('Settings')
+  await anna.opensRow('Phone')
+  await anna.presses('Change number')
+  await anna.typesAtOnce('9991112233')
+  await anna.entersIt()
+  await anna.sees('Verify by call')
+  await anna.entersIt()
+  await anna.sees('Call this number')
 })
 
 it('closes no other sheet when a nickname is saved late', async () => {
