@@ -170,8 +170,10 @@ describe('with messages to forward', () => {
 
     forward.mockImplementation(async () => void log.push('forward'))
     vi.spyOn(panel.store, 'retryText').mockImplementation(async () => log.push('again') > 0)
+    await panel.retry({ ...copy!, id: copy!.id - 1 }) // an older one has nothing to do with them
+    expect(log).toEqual(['again'])
     await panel.retry(copy!)
-    expect(log).toEqual(['forward', 'again'])
+    expect(log).toEqual(['again', 'forward', 'again'])
   })
 })
 

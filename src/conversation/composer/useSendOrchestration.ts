@@ -36,6 +36,9 @@ interface ChatView {
 type Post = (options: SendOptions) => Promise<boolean>
 
 /** `conversationId` stays that of the chat in which something was sent, wherever the sender has gone since. */
+/** Messages that were sent along with others, which could not be forwarded */
+const heldBack = new WeakMap<ForwardQueue, number[]>()
+
 export function useSendOrchestration(conversationId: number, view: ChatView) {
   const messages = useMessagesStore()
   const composer = useComposerStore()
@@ -73,8 +76,10 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const isThrough = await forwardOnce(queue)
     if (!holds()) return false
     if (isThrough) messages.moveToEnd(conversationId, tempIds)
-    else if (tempIds.length) messages.setUnsentStatus(conversationId, tempIds, 'failed')
-    else view.showNotice(t('messenger.conversation.composer.sendFailed'))
+    else if (tempIds.length) {
+      messages.setUnsentStatus(conversationId, tempIds, 'failed')
+      heldBack.set(queue, [...(heldBack.get(queue) ?? []), ...tempIds])
+    } else view.showNotice(t('messenger.conversation.composer.sendFailed'))
     return isThrough
   }
 
@@ -241,7 +246,9 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const sender = currentUser.value
     if (!sender) return
     void nextTick(view.scrollToNewest)
-    if (!(await forwardBefore([message.id]))) return
+    const queue = composer.forwardQueueFor(conversationId)
+    const isHeldBack = queue && heldBack.get(queue)?.includes(message.id)
+    if (isHeldBack && !(await forwardBefore([message.id]))) return
     if (message.type === 'text') await messages.retryText(conversationId, sender.id, sender.name, message)
     else await messages.retryMedia(conversationId, message)
   }
