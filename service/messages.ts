@@ -145,6 +145,8 @@ export const messageRoutes = [
     const clientId = text(body.client_message_id)
     const sentKey = `${me.id}:${conversation.id}:${clientId}`
     const first = sentIn(world).get(sentKey)
+    // Answered as if it were there, one that was deleted meanwhile would look sent to nobody but its sender.
+    if (first && !conversation.messages.includes(first)) throw new Refusal(410, 'deleted')
     if (first) return messageFor(world, conversation, first, me)
     requireNoBlock(world, conversation)
     requirePosting(world, conversation, me)
