@@ -5,6 +5,7 @@ import { translator } from '@/core/i18n'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import * as heic from '@/messages/heic'
+import { receive } from '@/messages/store/state'
 import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore } from './composerStore'
 import MessengerComposer from './MessengerComposer.vue'
@@ -83,6 +84,18 @@ it('keeps the draft while a message is edited, and both while the composer is aw
   await nextTick()
   expect(emitted).toEqual([['edit', 5, 'after', null]])
   expect(field().value).toBe('draft')
+})
+
+it('goes on with the message that is chosen while another one is changed', async () => {
+  const [one, other] = [5, 6].map((id) => sampleMessage({ id, conversationId, content: `text ${id}` }))
+  receive(conversationId, [one!, other!])
+  composer.setEditTarget(conversationId, one!)
+  await nextTick()
+  composer.setEditTarget(conversationId, other!)
+  await nextTick()
+  await type('after')
+  press()
+  expect(emitted).toEqual([['edit', 6, 'after', null]])
 })
 
 it('sends once, with all that was typed, when photos take their time', async () => {
