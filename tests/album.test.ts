@@ -31,13 +31,27 @@ class Photographer extends Talker {
       )
     await expect.poll(shapesNow, { timeout: 10_000 }).toEqual(shapes)
   }
+  /** Opens the last one, which is taller than the window. */
+  async seesAllOfTheLast(caption: string, height: number) {
+    await this.row(caption).getByRole('button', { name: 'Photo' }).last().click()
+    const shownHeight = () =>
+      this.page
+        .getByRole('dialog')
+        .locator('img')
+        .evaluateAll(
+          (all, height) =>
+            all.find((photo) => (photo as HTMLImageElement).naturalHeight === height)?.clientHeight,
+          height,
+        )
+    await expect.poll(shownHeight).toBe(this.page.viewportSize()!.height)
+  }
 }
 
 it('sends the rest of an album when one photo is taken back and another one fails at first', async () => {
   const world = crypto.randomUUID()
   const [anna, ben] = await Promise.all([
     Photographer.signsIn('anna', world),
-    Photographer.signsIn('ben', world),
+    Photographer.signsIn('ben', world, { viewport: { width: 1280, height: 600 } }),
   ])
   await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
   // They go up one after another: the first arrives, the second gets stuck, the third is refused.
@@ -50,6 +64,7 @@ it('sends the rest of an album when one photo is taken back and another one fail
   await anna.sendsAgain('Three places')
   const [lake, cat] = [1.5, 1]
   await ben.seesPhotos('Three places', lake, cat)
+  await ben.seesAllOfTheLast('Three places', 960)
   await anna.reloads()
   await anna.seesPhotos('Three places', lake, cat)
 })
