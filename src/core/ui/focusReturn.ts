@@ -19,6 +19,10 @@ function take(element: Element | null): boolean {
   return element !== document.body && document.activeElement === element
 }
 
+/** On a phone a field would bring up a keyboard that nobody asked for. */
+const takeIfCheap = (element: Element): boolean =>
+  (!element.matches('input, textarea') || matchMedia('(hover: hover)').matches) && take(element)
+
 /** For a layer that takes the focus: answers what gives it back, or says that nothing has taken it. */
 export function rememberFocus(layer?: Element | null): () => boolean {
   const opener = document.activeElement
@@ -40,7 +44,7 @@ export function rememberFocus(layer?: Element | null): () => boolean {
     const left = stops()
     const next = all.slice(0, place).findLast((element) => element.isConnected)
     const start = next ? left.indexOf(next) + 1 : 0
-    return [...left.slice(start), ...left.slice(0, start).reverse()].some(take)
+    return [...left.slice(start), ...left.slice(0, start).reverse()].some(takeIfCheap)
   }
 }
 
