@@ -1,4 +1,4 @@
-/** Enter ends the writing: a phone's keyboard goes, and the keys go on in the maker. */
+/** Enter ends the writing: a phone's keyboard goes, and the keys go on in the dialog around it. */
 export function leaveField({ target, isComposing }: KeyboardEvent): void {
   if (!isComposing && target instanceof Element) target.closest<HTMLElement>('[role=dialog]')?.focus()
 }
