@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { callAvatarColor, callInitials } from './callAtoms'
+import { callAvatarColor, callInitials } from './callAvatar'
 
 it.each([
   ['  Anna  Maria   Sokolova ', 'AM'],

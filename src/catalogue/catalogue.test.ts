@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { catalogue, mergeLocaleMessages, type Messages } from '.'
+import { catalogue, mergeLocaleMessages, type TextTree } from '.'
 
 /** Every text by its dotted key; the texts of a list by their place in it. */
-function textsOf(tree: Messages | string[], prefix = ''): Map<string, string> {
+function textsOf(tree: TextTree | string[], prefix = ''): Map<string, string> {
   return new Map(
     Object.entries(tree).flatMap(([key, value]) =>
       typeof value === 'string' ? [[prefix + key, value]] : [...textsOf(value, `${prefix}${key}.`)],

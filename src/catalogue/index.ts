@@ -23,19 +23,19 @@ import { storiesBe } from './stories.be'
 import { storiesEn } from './stories.en'
 import { storiesRu } from './stories.ru'
 
-export interface Messages {
-  [key: string]: string | string[] | Messages
+export interface TextTree {
+  [key: string]: string | string[] | TextTree
 }
 
-const isGroup = (value: Messages[string] | undefined): value is Messages =>
+const isGroup = (value: TextTree[string] | undefined): value is TextTree =>
   typeof value === 'object' && !Array.isArray(value)
 
 /**
  * Joins the units of one language key by key at every depth: both halves of the messenger define groups of the same
  * name, and a shallow join would drop the texts of the first. Where two units hold the same key, the later one wins.
  */
-export function mergeLocaleMessages(...units: Messages[]): Messages {
-  const joined: Messages = {}
+export function mergeLocaleMessages(...units: TextTree[]): TextTree {
+  const joined: TextTree = {}
   for (const unit of units) {
     for (const [key, value] of Object.entries(unit)) {
       const known = joined[key]
@@ -45,7 +45,7 @@ export function mergeLocaleMessages(...units: Messages[]): Messages {
   return joined
 }
 
-export const catalogue: Record<'ru' | 'en' | 'be', Messages> = {
+export const catalogue: Record<'ru' | 'en' | 'be', TextTree> = {
   ru: mergeLocaleMessages(
     authRu,
     legalRu,

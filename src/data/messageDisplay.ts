@@ -1,7 +1,7 @@
 // What the screens print for a message: its kind in words, what it answers, what happened, when.
 import { avatarColorClass } from '@/core/ui/avatar'
 import type { t } from '@/core/i18n'
-import { daysSince, formatMoment, parseMoment } from '@/core/texts/lastSeen'
+import { daysSince, formatMoment, parseMoment } from '@/core/texts/moments'
 import './senderName.css'
 import { isHiddenUserName } from './specialUsers'
 import type { Message, MessageType } from './types'

@@ -1,6 +1,6 @@
 // What the header of a profile shows, own or somebody else's.
 import { t, translator } from '@/core/i18n'
-import { formatLastSeen } from '@/core/texts/lastSeen'
+import { formatLastSeen } from '@/core/texts/moments'
 import type { UserPresence } from '@/data/types'
 
 export interface ProfileName {

@@ -4,7 +4,7 @@ import { avatarColorClass, getInitials } from '../ui/avatar'
 import { contactDisplayName, contactInitials, contactMatchesQuery, contactTelHref } from './contactCard'
 import { formatContactPhone } from './contactPhone'
 import { translator } from '../i18n'
-import { formatLastSeen, formatMoment, formatShortDate } from './lastSeen'
+import { formatLastSeen, formatMoment, formatShortDate } from './moments'
 
 it.each([
   ['8 (999) 123-45-67', '+7 999 123-45-67'],

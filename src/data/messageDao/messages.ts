@@ -19,7 +19,7 @@ import {
   type AttachmentRow,
   type MessageRow,
   type ReactionRow,
-} from './messageRows'
+} from './messageTables'
 import { placeholders, upsertInto } from './statements'
 
 const columns = [
