@@ -227,9 +227,12 @@ it('forwards to one person from their chat, and to several at once without writi
   await grace.chooses('Forward', 'Shall I pick up pizza')
   await grace.picks('Анна')
   await grace.sendsThemOn()
+  await grace.meets('fault', { path: '/forward', lose: true })
   await grace.writes('Do you want some?')
   await grace.reads('Shall I pick up pizza')
-  await grace.reads('Do you want some?')
+  await grace.presses('Send again')
+  await grace.misses('Could not send')
+  expect(await grace.counts('Shall I pick up pizza')).toBe(1)
 
   await ben.chooses('Forward', 'It is in the small print')
   for (const name of ['Анна', 'Board games', 'Максим']) await ben.picks(name)

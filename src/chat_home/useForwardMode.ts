@@ -2,8 +2,8 @@
 import { computed, shallowRef, watch } from 'vue'
 import { useComposerStore } from '@/conversation/composer/composerStore'
 import type { Message } from '@/data/types'
+import { forwardOnce } from '@/messages/forwarding'
 import { useMessagesStore } from '@/messages/messagesStore'
-import { forwardMessages } from '@/messages/repository/messages'
 import { useTargets } from './useTargets'
 import { isPublishable, postsFrom } from './wallPosts'
 
@@ -39,7 +39,7 @@ export function useForwardMode() {
     }
     const wall = soleWall()
     const parcel = {
-      message: (id: number) => forwardMessages(id, queue.messageIds, queue.sourceConvId),
+      message: (id: number) => forwardOnce(id, queue.messageIds, queue.sourceConvId),
       posts: () => postsFrom(picked.value),
     }
     if (!(await deliver(parcel, '[useForwardMode] forward failed:'))) return null

@@ -8,10 +8,11 @@ import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import type { LinkPreview, MentionSpan, Message } from '@/data/types'
+import { forwardOnce } from '@/messages/forwarding'
 import { maxMessageLength, newClientMessageId, nextTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { withPreview, type PendingAttachment } from '@/messages/pendingAttachment'
-import { forwardMessages, type Sticker } from '@/messages/repository/messages'
+import type { Sticker } from '@/messages/repository/messages'
 import type { SendOptions } from '@/messages/store/texts'
 import { useComposerStore, type ForwardQueue } from './composerStore'
 import { readSharedFiles } from './attachments/sharedFiles'
@@ -35,10 +36,10 @@ interface ChatView {
 /** Sends one message. Called twice: first only to show it, then to send what was shown. */
 type Post = (options: SendOptions) => Promise<boolean>
 
-/** `conversationId` stays that of the chat in which something was sent, wherever the sender has gone since. */
 /** Messages that were sent along with others, which could not be forwarded */
 const heldBack = new WeakMap<ForwardQueue, number[]>()
 
+/** `conversationId` stays that of the chat in which something was sent, wherever the sender has gone since. */
 export function useSendOrchestration(conversationId: number, view: ChatView) {
   const messages = useMessagesStore()
   const composer = useComposerStore()
@@ -54,10 +55,10 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
   }
 
   /** A second press of the button must not forward the same messages twice. */
-  const forwardOnce = shareRunning(async (queue: ForwardQueue): Promise<boolean> => {
+  const forward = shareRunning(async (queue: ForwardQueue): Promise<boolean> => {
     composer.sentQueue = queue
     try {
-      await forwardMessages(conversationId, queue.messageIds, queue.sourceConvId)
+      await forwardOnce(conversationId, queue.messageIds, queue.sourceConvId)
       if (composer.forwardQueue === queue) composer.clearForwardQueue()
       return true
     } catch (error) {
@@ -73,7 +74,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     const queue = composer.forwardQueueFor(conversationId)
     if (!queue) return true
     messages.setUnsentStatus(conversationId, tempIds, 'sending')
-    const isThrough = await forwardOnce(queue)
+    const isThrough = await forward(queue)
     if (!holds()) return false
     if (isThrough) messages.moveToEnd(conversationId, tempIds)
     else if (tempIds.length) {
@@ -245,6 +246,9 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
   async function retry(message: Message): Promise<void> {
     const sender = currentUser.value
     if (!sender) return
+    // The reply bar came back when it failed. Whoever has begun another answer keeps it.
+    if (composer.getReplyTo(conversationId)?.id === message.replyTo?.id && !composer.getDraft(conversationId))
+      composer.clearReplyTo(conversationId)
     void nextTick(view.scrollToNewest)
     const queue = composer.forwardQueueFor(conversationId)
     const isHeldBack = queue && heldBack.get(queue)?.includes(message.id)
