@@ -105,7 +105,6 @@ it('hands a photo and a film of another app only to whom they were chosen for', 
   await ben.opens('Анна Соколова')
   await anna.opens('Grace Miller')
   const grace = anna.chatNumber()
-  await anna.leaves()
 
   const share = (name: string, mimeType: string) => ({
     ...{ name, mimeType, size: 1000 },

@@ -17,10 +17,12 @@ onUserDataReset(() => {
 
 export function installShareIntakeListeners(router: Router): void {
   if (!isPhone()) return
-  const receive = (text?: string, files: SharedFile[] = []) => {
+  const receive = async (text?: string, files: SharedFile[] = []) => {
+    if (!text && !files.length) return
+    // First: an open chat closes by itself when others are to be chosen, and its step back would end the choice.
+    await router.push({ name: 'messenger' }).catch(() => {})
     if (text) pendingSharedText.value = text
     if (files.length) pendingSharedFiles.value = files
-    if (text || files.length) void router.push({ name: 'messenger' })
   }
   listenTo(() => Share.addListener('shareReceived', ({ text }) => receive(text)))
   listenTo(() => Share.addListener('shareFilesReceived', ({ files }) => receive(undefined, files)))
@@ -29,6 +31,6 @@ export function installShareIntakeListeners(router: Router): void {
   void router.isReady().then(async () => {
     const text = await Share.getSharedText().catch(() => null)
     const files = await Share.getSharedFiles().catch(() => null)
-    receive(text?.text, files?.files)
+    await receive(text?.text, files?.files)
   })
 }
