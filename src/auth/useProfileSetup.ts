@@ -20,7 +20,7 @@ export interface PrivacyValues {
 
 type SetupError = Extract<TextKey, `auth.setup.errors.${string}`> | 'messenger.conversation.composer.tooLong'
 
-function nicknameFault(nickname: string): SetupError | null {
+export function nicknameFault(nickname: string): SetupError | null {
   if (!nickname) return null
   if (!/^[\w-]+$/.test(nickname)) return 'auth.setup.errors.nicknameInvalid'
   // The account may bring one that this field would not take.

@@ -51,6 +51,16 @@ it('believes only the answer about the nickname that stands there', async () => 
   expect(state).toMatchObject({ availability: 'available', checking: false })
 })
 
+it('calls no nickname free that nobody can have, and says why', async () => {
+  fakeService(() => ({ status: 200, body: { available: true } }))
+  const { state, fault, checkNickname } = useRegistration()
+  state.nickname = 'Света'
+  checkNickname()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(state.availability).toBeNull()
+  expect(fault.value).toBe('auth.setup.errors.nicknameInvalid')
+})
+
 it('does not find the nickname taken by the account that is being made', async () => {
   const log = fakeService(() => ({ status: 200, body: tokens }))
   const { checkNickname, submit } = filledIn()

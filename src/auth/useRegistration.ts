@@ -3,6 +3,7 @@
 import { computed, shallowReactive } from 'vue'
 import { RequestError } from '@/core/errors'
 import { authApi, type AuthTokens } from '@/core/session/authApi'
+import { nicknameFault } from './useProfileSetup'
 
 const checkDelayMs = 500
 
@@ -24,6 +25,7 @@ export function useRegistration() {
   let timer: ReturnType<typeof setTimeout> | undefined
   let latestCheck = 0
 
+  const fault = computed(() => nicknameFault(state.nickname.trim()))
   const mismatch = computed(() => state.confirmation !== '' && state.confirmation !== state.password)
   const canSubmit = computed(
     () =>
@@ -45,7 +47,7 @@ export function useRegistration() {
   function checkNickname(): void {
     forgetCheck()
     const nickname = state.nickname.trim()
-    if (nickname.length < 3) return
+    if (nicknameFault(nickname)) return // it may be free, and yet nobody can have it
     const mine = latestCheck
     timer = setTimeout(async () => {
       state.checking = true
@@ -93,5 +95,5 @@ export function useRegistration() {
     Object.assign(state, empty)
   }
 
-  return { state, mismatch, canSubmit, checkNickname, submit, reset }
+  return { state, fault, mismatch, canSubmit, checkNickname, submit, reset }
 }
