@@ -23,7 +23,7 @@ export function useChatList() {
 
   /** Why there are no chats although there may be some */
   const missing = computed(() => {
-    if (store.items.length) return null
+    if (store.items.length || store.isComplete) return null
     if (!runtime.isReady || store.isLoading || store.isSyncing) return 'loading'
     if (store.error) return 'failed'
     return connectivityState.value === 'ok' ? null : 'offline'

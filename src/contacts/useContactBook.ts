@@ -48,8 +48,9 @@ export function useContactBook() {
   const bookError = ref('')
   const searchError = ref('')
   const actionError = ref('')
+  const listError = computed(() => (isSearch.value ? searchError : bookError).value)
   const error = computed({
-    get: () => actionError.value || (isSearch.value ? searchError : bookError).value,
+    get: () => actionError.value || listError.value,
     set: (text) => (actionError.value = text),
   })
   function explain(what: string, failure: unknown): string {
@@ -63,7 +64,6 @@ export function useContactBook() {
     writeCachedAliases(next)
   }
   const loader = createLoader(async (isCurrent) => {
-    isLoading.value = !book.value.length
     const named = fetchAllAliases()
       .then((next) => void (isCurrent() && keepAliases(next)))
       .catch(() => {}) // those of last time stay
@@ -105,6 +105,7 @@ export function useContactBook() {
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(wanted, () => {
     clearTimeout(timer)
+    actionError.value = '' // it would read as an answer to the search
     isSearching.value = isSearch.value
     timer = setTimeout(search, searchDelayMs)
   })
@@ -162,6 +163,7 @@ export function useContactBook() {
     isLoading,
     isSearching,
     isImporting,
+    listError,
     error,
     fail,
     aliasOf,
