@@ -1,5 +1,4 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
-import { defineAsyncComponent } from 'vue'
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
 import './communities/communitySnapshot' // is forgotten with the user, whatever page they leave from
@@ -9,6 +8,7 @@ import './contacts/contactCaches' // are forgotten with the user, whatever page 
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
+import { lateComponent } from './core/ui/lateComponent'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
 import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
@@ -43,4 +43,4 @@ fillShell({
   player: voicePlaybackStore,
   communityOf: communityUnder,
 })
-personCard.value = defineAsyncComponent(() => import('./conversation_extras/info/PersonCard.vue'))
+personCard.value = lateComponent(() => import('./conversation_extras/info/PersonCard.vue'))

@@ -1,0 +1,11 @@
+import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
+
+/**
+ * For what the first screen does not show: its code is loaded when it is needed, and asked for again while the line is
+ * bad. One that has failed would stay empty for as long as its page is open.
+ */
+export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<T>): T =>
+  defineAsyncComponent({
+    loader,
+    onError: (_error, retry, _fail, attempts) => void setTimeout(retry, Math.min(attempts, 10) * 1000),
+  })
