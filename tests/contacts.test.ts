@@ -9,6 +9,9 @@ class Acquaintance extends Talker {
   opensCard = (name: string) => this.card(name).locator('.who').click()
   hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
   hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
+  /** Why a profile is missing */
+  readsTrouble = () => this.page.getByRole('button', { name: 'Retry' }).waitFor()
+  hasNoTrouble = () => this.page.getByRole('button', { name: 'Retry' }).waitFor({ state: 'detached' })
   async picks(item: string) {
     await this.presses('Menu')
     await this.page.getByRole('menuitem', { name: item }).click()
@@ -43,4 +46,15 @@ it('blocks a contact once that is confirmed, and finds them among the blocked', 
   await anna.picks('Blocked')
   await anna.does('Unblock', 'Максим')
   await anna.hasNot('Максим')
+})
+
+it('has the profile that could not be loaded as soon as the network is back', async () => {
+  const anna = await Acquaintance.signsIn('anna', crypto.randomUUID())
+  await anna.goesToContacts()
+  await anna.opensCard('Максим')
+  await anna.meets('silent', {})
+  await anna.does('Профиль', 'Максим')
+  await anna.readsTrouble()
+  await anna.meets('silent', { on: false })
+  await anna.hasNoTrouble()
 })

@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { defaultGroupAdminPermissions, GroupPermission, type GroupRole } from '@/data/groupPermissions'
 import { fetchAdminPermissions } from '@/messages/repository/conversations'
@@ -31,6 +32,7 @@ it.each<[GroupRole, number, Record<string, string[]>]>([
 })
 
 it('shows the rights of admins alike on every screen, whatever an earlier request answers', async () => {
+  setActivePinia(createPinia())
   const [info, settings] = ['info', 'settings'].map((place) => useGroupParticipantAdmin(() => 7, place))
   let answer = (_permissions: number) => {}
   vi.mocked(fetchAdminPermissions).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

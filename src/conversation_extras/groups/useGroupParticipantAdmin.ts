@@ -15,6 +15,7 @@ import {
   setParticipantRole,
   updateAdminPermissions,
 } from '@/messages/repository/conversations'
+import { onReconnect } from '@/runtime/onReconnect'
 import {
   adminPermissions,
   groupMembers,
@@ -73,6 +74,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
       isLoading.value = false
     }
   }
+  onReconnect(() => hasFailed.value && void load())
 
   let latestChange: Promise<unknown> | undefined
   /** One change after the other. Answers whether it worked. */
