@@ -51,11 +51,9 @@ it.each([
 it('a missing redirect leads to the chats', () => expect(safeRedirectPath(undefined)).toBe('/messenger'))
 
 it.each([
-  ['a group at a desk', true, '/g/8', '/messenger/chat/7?joinGroup=8'],
-  ['a group on a phone', false, '/g/8', '/messenger?joinGroup=8'],
-  ['a community on a phone', false, '/join/a-b', '/messenger/chat/7?joinCommunity=a-b'],
-])('a link to %s, tapped in a chat', async (_, isWide, link, expected) => {
-  vi.stubGlobal('matchMedia', () => ({ matches: isWide }))
+  ['/g/8', '/messenger/chat/7?joinGroup=8'],
+  ['/join/a-b', '/messenger/chat/7?joinCommunity=a-b'],
+])('the link %s, tapped in a chat, leaves it open', async (link, expected) => {
   const router = createRouter({ history: createMemoryHistory(), routes })
   await router.push('/messenger/chat/7')
   await router.push(link)

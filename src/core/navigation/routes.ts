@@ -1,7 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteLocation, RouteRecordRaw } from 'vue-router'
 import { loadTexts } from '../i18n'
-import { isListBeside } from '../shell/isListBeside'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -55,13 +54,10 @@ const guestOnly = true
 const isInvitation = true
 
 /** A chat with such a link stays open under the question. */
-const joiningCommunity = ({ params: query }: RouteLocation, from: RouteLocation) => ({
+const joining = ({ params: query }: RouteLocation, from: RouteLocation) => ({
   path: from.name === 'messenger-conversation' ? from.path : '/messenger',
   query,
 })
-/** A phone asks about a group in place of the chat, a desk beside it. */
-const joiningGroup = (to: RouteLocation, from: RouteLocation) =>
-  isListBeside() ? joiningCommunity(to, from) : { path: '/messenger', query: to.params }
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/messenger' },
@@ -154,7 +150,7 @@ export const routes: RouteRecordRaw[] = [
       { path: '/feed', name: 'feed', component: page('FeedPage'), meta: { requiresAuth } },
     ],
   },
-  { path: '/join/:joinCommunity', redirect: joiningCommunity, meta: { isInvitation } },
-  { path: '/g/:joinGroup', redirect: joiningGroup, meta: { isInvitation } },
+  { path: '/join/:joinCommunity', redirect: joining, meta: { isInvitation } },
+  { path: '/g/:joinGroup', redirect: joining, meta: { isInvitation } },
   { path: '/:unknown(.*)*', redirect: '/messenger' },
 ]
