@@ -80,12 +80,19 @@ async function pictureOf(video: HTMLVideoElement): Promise<Blob | null> {
   return jpeg && jpeg.size >= 512 ? jpeg : null
 }
 
-const measuresOf = ({ videoWidth, videoHeight, duration }: HTMLVideoElement): Measures => ({
-  width: videoWidth || undefined,
-  height: videoHeight || undefined,
-  // A film that was recorded in a browser does not say how long it is.
-  durationSeconds: Number.isFinite(duration) ? duration : undefined,
-})
+async function measuresOf(video: HTMLVideoElement): Promise<Measures> {
+  // How long a film is that was recorded in a browser shows only at its end.
+  if (video.duration === Infinity) {
+    const found = waitFor(video, 'durationchange')
+    video.currentTime = Number.MAX_SAFE_INTEGER
+    await waitAtMost(measureMs, found)
+  }
+  return {
+    width: video.videoWidth || undefined,
+    height: video.videoHeight || undefined,
+    durationSeconds: Number.isFinite(video.duration) ? video.duration : undefined,
+  }
+}
 
 /** Phones decode only a few videos at a time. */
 function release(video: HTMLVideoElement): void {
@@ -98,7 +105,7 @@ async function measure(file: Blob): Promise<Measures> {
   const address = URL.createObjectURL(file)
   Object.assign(video, { muted: true, playsInline: true, preload: 'metadata', src: address })
   await waitAtMost(measureMs, waitFor(video, 'loadedmetadata', HTMLMediaElement.HAVE_METADATA))
-  const measures = measuresOf(video)
+  const measures = await measuresOf(video)
   release(video)
   URL.revokeObjectURL(address)
   return measures
@@ -129,9 +136,9 @@ export async function extractVideoPoster(file: File): Promise<VideoPoster> {
   try {
     Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: videoSrcUrl })
     await showFrame(video)
-    const measures = measuresOf(video)
+    const picture = video.videoWidth ? await pictureOf(video) : null
+    const measures = await measuresOf(video)
     const { width, height } = measures
-    const picture = width && height ? await pictureOf(video) : null
     if (!picture) {
       mediaDebugWarn('poster', 'no picture → video fallback', { width, height })
       return width && height ? { ...asVideo, ...measures } : asVideo

@@ -10,6 +10,7 @@ it.each([
     'Документ',
     'docx',
   ],
+  ['memo.webm', 'audio/webm', 'Аудио', 'webm'],
   ['notes', 'application/json', 'Код', ''],
   ['README', 'text/plain', 'Текст', ''],
   ['data.bin', 'application/octet-stream', 'BIN', 'bin'],

@@ -31,8 +31,8 @@ const kinds: Row[] = [
   ['Презентация', '#b85c1c', FileChartColumn, 'ppt pptx key odp', /presentation/],
   ['Архив', '#96690d', FileArchive, 'zip rar 7z tar gz bz2 xz', /zip|compressed/],
   ['Изображение', '#8a5fc4', FileImage, 'png jpg jpeg gif webp heic svg', /^image\//],
-  ['Видео', '#ad44a6', FileVideo, 'mp4 mov mkv webm avi', /^video\//],
   ['Аудио', '#1e7f85', FileMusic, 'mp3 wav ogg flac m4a aac opus', /^audio\//],
+  ['Видео', '#ad44a6', FileVideo, 'mp4 mov mkv webm avi', /^video\//],
   ['Код', '#55677d', FileCode, 'js ts json xml html css py go kt java sh yml yaml sql md', /json|xml/],
   ['Текст', '#6f6b64', FileText, 'txt', /^text\//],
 ]
