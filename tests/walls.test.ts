@@ -28,9 +28,10 @@ class Neighbour extends Talker {
     await (await picker).setFiles(names.map((name) => `service/pictures/${name}`))
   }
   /** Lets go of it as soon as the pointer has come from the header to the posts. */
-  async drops(picture: string) {
+  async drops(...names: string[]) {
     const protocol = await this.page.context().newCDPSession(this.page)
-    const data = { items: [], files: [resolve(`service/pictures/${picture}`)], dragOperationsMask: 1 }
+    const files = names.map((name) => resolve('service/pictures', name))
+    const data = { items: [], files, dragOperationsMask: 1 }
     for (const [type, y] of [
       ['dragEnter', 20],
       ['dragOver', 20],
@@ -181,10 +182,10 @@ it('keeps what could not be published, and publishes it once', async () => {
   await anna.countsPosts('The cat wins', 1)
 })
 
-it('takes a picture that is dropped on it', async () => {
+it('takes a picture that is dropped on it, and no folder', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
-  await anna.drops('lake.jpg')
+  await anna.drops('.', 'lake.jpg')
   await anna.hasPictures(1)
 })
 

@@ -1,10 +1,20 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
+import { t } from '@/core/i18n'
 import { carriesFiles } from '@/core/strayFiles'
+import { toast } from '@/core/ui/toast'
+
+/** A folder looks like a file, but sending it would never end. */
+function filesOf({ items }: DataTransfer): File[] {
+  const held = [...items].filter(({ kind }) => kind === 'file')
+  const files = held.flatMap((item) => (item.webkitGetAsEntry()?.isDirectory ? [] : (item.getAsFile() ?? [])))
+  if (files.length < held.length) toast(t('messenger.conversation.composer.fileReadFailed'))
+  return files
+}
 
 /** Takes files that are dropped on an element, and on nothing in it that takes them. Answers whether some are held over it. */
 export function useFileDrop(
   target: Readonly<Ref<HTMLElement | null>>,
-  take: (files: FileList) => void,
+  take: (files: File[]) => void,
 ): Readonly<Ref<boolean>> {
   const isOver = ref(false)
   /** Below the pointer. The next element is entered before this one is left; one that is removed is never left. */
@@ -30,7 +40,7 @@ export function useFileDrop(
         isOver.value = false
         if (event.defaultPrevented) return
         event.preventDefault()
-        take(event.dataTransfer!.files)
+        take(filesOf(event.dataTransfer!))
       })
     },
     { immediate: true },
