@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi, type MockInstance } fr
 import { currentUser } from '@/core/session/useAuth'
 import { endUserSession } from '@/core/session/generation'
 import { sampleMessage } from '@/data/sampleRecords'
+import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import * as server from '@/messages/repository/messages'
 import { useChatAttachments } from './attachments/useChatAttachments'
@@ -175,6 +176,19 @@ describe('with messages to forward', () => {
     await panel.retry(copy!)
     expect(log).toEqual(['again', 'forward', 'again'])
   })
+})
+
+it('gives up the reply that came back once the answer itself is sent again, unless another one was begun', async () => {
+  const asked = sampleMessage({ id: 7 })
+  const replyTo = { id: asked.id } as Message['replyTo']
+  vi.spyOn(panel.store, 'retryText').mockResolvedValue(true)
+  panel.composer.setReplyTo(conversationId, asked)
+  panel.composer.setDraft(conversationId, 'And')
+  await panel.retry(sampleMessage({ replyTo }))
+  expect(panel.composer.getReplyTo(conversationId)).toEqual(asked)
+  panel.composer.setDraft(conversationId, '')
+  await panel.retry(sampleMessage({ replyTo }))
+  expect(panel.composer.getReplyTo(conversationId)).toBeNull()
 })
 
 describe('an edit that could not be saved', () => {
