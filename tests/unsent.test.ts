@@ -1,4 +1,7 @@
 // What could not be sent is shown until it is sent, and outlives the page.
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, inject, it } from 'vitest'
 import { Talker } from './talker'
 
@@ -8,6 +11,15 @@ class Traveller extends Talker {
     await this.page.locator('input[type=file]').setInputFiles('service/pictures/lake.jpg')
     await this.writes(caption)
     await this.row(caption).waitFor()
+  }
+  /** The file is deleted between the two. */
+  async picksAndSends(name: string, caption: string) {
+    const folder = await mkdtemp(join(tmpdir(), 'unsent-'))
+    const file = join(folder, name)
+    await writeFile(file, 'content')
+    await this.page.locator('input[type=file]').setInputFiles(file)
+    await rm(folder, { recursive: true })
+    await this.writes(caption)
   }
   couldNotSend = (text: string) => this.row(text).getByText('Could not send message').waitFor()
   seesPhotoAbove = (text: string) =>
@@ -81,4 +93,10 @@ it('keeps a text also where there is no database, and asks before a photo is los
   await anna.couldNotSend('From the second tab')
   await anna.sendsPhoto('The lake')
   expect(await anna.reloadsAfterQuestion()).toBe('beforeunload')
+})
+
+it('says that a file could not be sent which is gone since it was picked', async () => {
+  const [anna] = await meet()
+  await anna.picksAndSends('notes.txt', 'My notes')
+  await anna.couldNotSend('My notes')
 })

@@ -129,6 +129,8 @@ export class Parcel {
       report(this.progressWith(next, loaded), this.bytes)
     }
     try {
+      // One that was deleted or changed since it was picked would look like a bad line, and be tried for ever.
+      await next.file.slice(0, 1).arrayBuffer()
       const accepted = await uploadChatMedia(next.file, onProgress, controller.signal)
       const upload = await withMeasures(accepted, next.file, next)
       if (this.files.includes(next)) next.upload = upload
