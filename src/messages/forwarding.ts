@@ -1,4 +1,6 @@
 // Forwarding messages once, however often it is tried: the service can't tell a second try from a second forward.
+import { getSessionUserId } from '@/core/session/generation'
+import type { Message } from '@/data/types'
 import { useConversationsStore } from './conversationsStore'
 import { isTempMessageId } from './messageRules'
 import { useMessagesStore } from './messagesStore'
@@ -6,6 +8,9 @@ import { forwardMessages } from './repository/messages'
 
 /** The newest message of each chat when the messages, picked at one time, were first forwarded to it */
 const firstTries = new WeakMap<readonly number[], Map<number, number>>()
+
+const contentOf = ({ type, content, attachments }: Message): string =>
+  JSON.stringify([type, content, attachments.map(({ fileSize }) => fileSize)])
 
 export async function forwardOnce(target: number, messageIds: number[], source: number): Promise<void> {
   const messages = useMessagesStore()
@@ -24,12 +29,13 @@ export async function forwardOnce(target: number, messageIds: number[], source: 
     const isThere = messages
       .list(target)
       .some(
-        ({ id, isForwarded, type, content }) =>
-          isForwarded &&
-          id > before &&
-          !isTempMessageId(id) &&
-          type === last?.type &&
-          content === last.content,
+        (message) =>
+          message.isForwarded &&
+          message.senderId === getSessionUserId() &&
+          message.id > before &&
+          !isTempMessageId(message.id) &&
+          last &&
+          contentOf(message) === contentOf(last),
       )
     if (isThere) return
   }
