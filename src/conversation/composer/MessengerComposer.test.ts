@@ -5,7 +5,7 @@ import { translator } from '@/core/i18n'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import * as heic from '@/messages/heic'
-import { receive } from '@/messages/store/state'
+import { receive, sendError } from '@/messages/store/state'
 import { useChatAttachments } from './attachments/useChatAttachments'
 import { useComposerStore } from './composerStore'
 import MessengerComposer from './MessengerComposer.vue'
@@ -150,4 +150,20 @@ it('says what is being answered, but not in the comments of that message', async
   )
   await nextTick()
   expect(document.body.textContent).toContain('Ben«part»')
+})
+
+it('takes the keys when a failure is told late, unless somebody writes elsewhere by then', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  const search = document.body.appendChild(document.createElement('input'))
+  async function failWhile(goOn: () => void) {
+    sendError.value = null
+    await nextTick()
+    goOn()
+    sendError.value = 'send_failed'
+    await nextTick()
+    await nextTick()
+    return document.activeElement
+  }
+  expect(await failWhile(() => search.focus())).toBe(search)
+  expect(await failWhile(() => search.blur())).toBe(field())
 })
