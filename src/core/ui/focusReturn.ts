@@ -14,7 +14,11 @@ export function useTypingPlace(focus: () => void): void {
 
 export const goToTypingPlace = (): void => typingPlace()
 
+/** Is still seen while it goes, and would take the keys along. */
+const isLeaving = (element: Element | null): boolean => !!element?.closest('[class*="-leave-active"]')
+
 function take(element: Element | null): boolean {
+  if (isLeaving(element)) return false
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })
   return element !== document.body && document.activeElement === element
 }
@@ -30,7 +34,7 @@ export function rememberFocus(layer?: Element | null): () => boolean {
   const dialog = opener?.closest('[role=dialog]')
   const stops = () => {
     const all = (dialog ?? document).querySelectorAll('a[href], button, input, textarea, [tabindex]')
-    return [...all].filter((element) => !layer?.contains(element))
+    return [...all].filter((element) => !layer?.contains(element) && !isLeaving(element))
   }
   const all = stops()
   const place = all.findIndex((element) => element === opener)
@@ -42,7 +46,7 @@ export function rememberFocus(layer?: Element | null): () => boolean {
     if (document.activeElement !== before) return true
     if (place < 0) return false
     const left = stops()
-    const next = all.slice(0, place).findLast((element) => element.isConnected)
+    const next = all.slice(0, place).findLast((element) => left.includes(element))
     const start = next ? left.indexOf(next) + 1 : 0
     return [...left.slice(start), ...left.slice(0, start).reverse()].some(takeIfCheap)
   }

@@ -111,3 +111,10 @@ it('leads the keys on when a button has taken itself and its neighbours away, un
   }
   expect((await remove(goOn))?.tagName).toBe('INPUT')
 })
+
+it('leads the keys out of a bar that is still fading away', async () => {
+  document.body.innerHTML = '<button>1</button><p><button>2</button><button>3</button></p><button>4</button>'
+  find('p button').focus()
+  await keepFocusThrough(() => find('p').classList.add('bar-leave-active'))
+  expect(document.activeElement?.textContent).toBe('4')
+})
