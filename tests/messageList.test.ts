@@ -42,7 +42,14 @@ class Reader extends Talker {
       const rows = [...document.querySelectorAll('[data-message-id]')]
       return rows.find((one) => one.getBoundingClientRect().bottom > 400)!
     })
-    const place = () => row.evaluate((one) => one.getBoundingClientRect().top)
+    // In the frame, as it is painted: the list puts things right just before.
+    const place = () =>
+      row.evaluate(
+        (one) =>
+          new Promise<number>((resolve) =>
+            requestAnimationFrame(() => resolve(one.getBoundingClientRect().top)),
+          ),
+      )
     const before = await place()
     await something()
     return async () => (await place()) - before
