@@ -80,7 +80,7 @@ it('leads from the list into a channel, to other chats and communities, and back
   await anna.isIn(sky)
   await anna.goesOver(yard)
   await anna.isIn(yard)
-  await anna.presses('Back')
+  await anna.leavesCommunity(yard)
   await anna.isOnList()
 })
 
@@ -91,7 +91,7 @@ it('leads from a community back to the chat in which somebody pointed to it', as
   await grace.isIn('Communities') // to its members alone it has a name
   await grace.leavesCommunity('Communities')
   await grace.isWith('Анна Соколова')
-  await grace.leaves()
+  await grace.closes('Анна Соколова')
   await grace.isOnList()
 })
 
