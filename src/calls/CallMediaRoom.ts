@@ -101,6 +101,7 @@ export class CallMediaRoom {
       const { Room } = await loadRoomClient()
       if (this.join !== join) return
       const room = new Room({
+        disconnectOnPageLeave: false, // it would also leave for a mail link
         adaptiveStream: true,
         dynacast: true,
         audioCaptureDefaults: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },

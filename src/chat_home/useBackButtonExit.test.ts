@@ -1,4 +1,4 @@
-import { effectScope, nextTick, ref } from 'vue'
+import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useHistoryBackClose } from '@/core/navigation/overlayBack'
 import { exitApp } from '@/core/platform/lifecycle'
@@ -20,9 +20,16 @@ beforeEach(() => {
   history.replaceState({ position: 0 }, '')
   back = vi.spyOn(history, 'back').mockReturnValue()
 })
-afterEach(() => vi.useRealTimers())
+let scope: EffectScope
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
 
-const start = (isActive = ref(true)) => effectScope().run(() => useBackButtonExit(isActive))!.showExitHint
+function start(isActive = ref(true)) {
+  scope = effectScope()
+  return scope.run(() => useBackButtonExit(isActive))!.showExitHint
+}
 
 it('leaves the app at the second press within two seconds', () => {
   const hint = start()

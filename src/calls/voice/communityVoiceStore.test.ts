@@ -63,6 +63,7 @@ it.each(moments)('whoever leaves while it waits for the %s is nowhere', async (m
     'hangs up in the notification': () =>
       tapNotification({ action: 'x.HANGUP', muted: false, deafened: false }),
     'signs out': () => clearAuthState(),
+    'closes the page': () => dispatchEvent(new Event('pagehide')),
     'calls somebody': () => useCallsStore().startCall('ben'),
   }
   for (const [how, act] of Object.entries(leave)) {

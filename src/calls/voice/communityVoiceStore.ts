@@ -254,6 +254,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     const [{ Room }, { url, token }] = await Promise.all([loadRoomClient(), fetchCallToken(here.channelId)])
     if (isOver()) return
     const room = new Room({
+      disconnectOnPageLeave: false, // it would also leave for a mail link
       adaptiveStream: false,
       dynacast: true,
       webAudioMix: true,
@@ -320,6 +321,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
   const isTalking = () => calls.stage === 'dialing' || calls.stage === 'active'
   watch(isTalking, (isOn) => void (isOn && disconnect()), { flush: 'sync' })
   onSignOut(() => void disconnect())
+  addEventListener('pagehide', () => void disconnect())
 
   // Speaking and hearing
 

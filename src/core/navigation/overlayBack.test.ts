@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, defineComponent, h, ref, type App, type Ref } from 'vue'
+import { createApp, defineComponent, effectScope, h, ref, type App, type Ref } from 'vue'
 import { createRouter, createWebHistory, RouterView, type Router } from 'vue-router'
 import { hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
 
@@ -161,4 +161,37 @@ it('opens a page only after the step of a menu that closed while the page was lo
   history.back()
   await settled()
   expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
+})
+
+it('asks a call that stays open over other pages first, whatever opens and closes below it', async () => {
+  const call = ref(true)
+  const scope = effectScope()
+  scope.run(() => useHistoryBackClose(call, () => isBusy || (call.value = false)))
+  await settled()
+  await router.push('/profile')
+  await settled()
+  isBusy = true
+  history.back()
+  await settled()
+  expect(look().path).toBe('/profile')
+  history.go(-2) // two presses at once
+  await settled()
+  history.back()
+  await settled()
+  expect([look().path, call.value]).toEqual(['/chats', true])
+  isBusy = false
+  history.back()
+  await settled()
+  expect([look().path, call.value]).toEqual(['/chats', false])
+  scope.stop()
+})
+
+// The last one: for some seconds after it no step is taken.
+it('takes no step while the page unloads: it would load the page once more', async () => {
+  menu.value = true
+  await settled()
+  dispatchEvent(new Event('beforeunload'))
+  menu.value = false
+  await settled()
+  expect(history.go).not.toHaveBeenCalled()
 })

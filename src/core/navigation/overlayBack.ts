@@ -20,12 +20,16 @@ interface Marker {
 export const longestStepMs = 5000
 
 const overlays: Overlay[] = []
+/** By Back, to close */
+const asked: Overlay[] = []
 
 /** The steps that the history held when we last looked */
 let held = 0
 /** How many of them the browser still has to take back for us. Until then the history is left alone. */
 let owed = 0
 const whenTaken: (() => void)[] = []
+/** When the page last began to unload; the browser may have stayed all the same. */
+let leftAt = -Infinity
 
 const markerOf = (state: unknown): Marker | undefined =>
   (state as { __overlayBack?: Marker } | null)?.__overlayBack
@@ -40,6 +44,8 @@ function settleHistory(): void {
   held = stepsHere()
   if (owed) return
   if (held > overlays.length) {
+    // In the middle of a reload a step would load the page once more. The next page takes it.
+    if (performance.now() < leftAt + longestStepMs) return
     owed = held - overlays.length
     history.go(-owed)
   }
@@ -50,21 +56,23 @@ function settleHistory(): void {
   }
 }
 
+/** One that is busy stays open, also over another page, and the next Back must not leave the page instead. */
+function keepBusy(): void {
+  overlays.push(...asked.splice(0).filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
+  settleHistory()
+}
+
 /**
  * What the browser's Back and Forward do to the overlays; `samePage` when only their own steps were taken. It makes no
  * difference whose step arrives first: so many are ours, and each one more closes an overlay.
  */
 function onStep(samePage: boolean): void {
   const taken = samePage ? Math.max(0, held - stepsHere()) : Infinity
-  const asked = taken > owed ? overlays.splice(-(taken - owed)) : []
+  const upper = taken > owed ? overlays.splice(-(taken - owed)) : []
   owed = Math.max(0, owed - taken)
-  for (const overlay of asked.toReversed()) overlay.close()
-  // One that is busy stays open, and the next Back must not leave the page instead.
-  if (samePage && asked.length)
-    void nextTick(() => {
-      overlays.push(...asked.filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
-      settleHistory()
-    })
+  asked.push(...upper)
+  for (const overlay of upper.reverse()) overlay.close()
+  if (samePage) void nextTick(keepBusy)
   settleHistory()
   if (!owed) for (const go of whenTaken.splice(0)) go()
 }
@@ -131,6 +139,9 @@ export const hasOpenOverlays = (): boolean => overlays.length > 0
  */
 export function keepOverlayStepsFrom(router: Router): void {
   addEventListener('keydown', onKey)
+  // iPhones tell of the second one only.
+  for (const event of ['beforeunload', 'pagehide'])
+    addEventListener(event, () => void (leftAt = performance.now()))
   const { history } = router.options
   const listen = history.listen.bind(history)
   history.listen = (callback) =>
@@ -147,8 +158,8 @@ export function keepOverlayStepsFrom(router: Router): void {
     if (from !== START_LOCATION) await overlayStepsTaken()
   })
   router.afterEach((_to, _from, failure) => {
-    if (!failure) owed = 0
+    if (failure) return
+    owed = 0
+    void nextTick(keepBusy) // a page that was reloaded under an open overlay has a step too many
   })
-  // A page that was reloaded under an open overlay has a step too many.
-  router.isReady().then(settleHistory, () => {})
 }
