@@ -8,10 +8,22 @@ export default ts.config(
   ...vue.configs['flat/recommended'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
   {
+    files: ['**/*.{ts,vue}'],
+    languageOptions: { parserOptions: { project: 'tsconfig.json', extraFileExtensions: ['.vue'] } },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
+  },
+  {
     rules: {
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/consistent-type-imports': 'error',
       eqeqeq: ['error', 'smart'],
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'ObjectExpression > SpreadElement > ObjectExpression',
+          message: 'Write the fields plainly: inside a spread nobody notices one that does not exist.',
+        },
+      ],
       'no-implied-eval': 'error',
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',

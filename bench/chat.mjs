@@ -90,7 +90,12 @@ async function scrolling(stage) {
     const newest = await topId(stage)
     await stage.page.evaluate(watchFrames)
     await stage.devtools.send('Input.synthesizeScrollGesture', {
-      ...{ x: 195, y: 300, yDistance: 90_000, speed, preventFling: true, gestureSourceType: 'mouse' },
+      x: 195,
+      y: 300,
+      yDistance: 90_000,
+      speed,
+      preventFling: true,
+      gestureSourceType: 'mouse',
     })
     const frames = await stage.page.evaluate(() => endFrames())
     const passed = newest - (await topId(stage))

@@ -260,7 +260,11 @@ function postView(world: World, post: Post, viewer: Person): object {
 }
 
 const commentLineOf = ({ line }: Post, { authorId, text: body }: Comment): NewMessage => ({
-  ...{ senderId: authorId, type: 'text', body, replyTo: line?.id, deletedFor: line?.deletedFor },
+  senderId: authorId,
+  type: 'text',
+  body,
+  replyTo: line?.id,
+  deletedFor: line?.deletedFor,
 })
 
 const commentView = (world: World, post: Post, comment: Comment, viewer: Person) => ({
@@ -327,7 +331,12 @@ function readPoll(value: unknown): Poll | null {
 function lineOf(world: World, post: Post): NewMessage {
   const { authorId, original, text: written, media, poll } = post
   const attachments = media?.map(({ media_id: mediaId, kind, file_name: fileName = '', width, height }) => ({
-    ...{ id: nextId(world), mediaId, type: kind, fileName, width, height },
+    id: nextId(world),
+    mediaId,
+    type: kind,
+    fileName,
+    width,
+    height,
   }))
   return {
     senderId: authorId,

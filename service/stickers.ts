@@ -50,8 +50,13 @@ const packFor = ({ id, name, stickers, owners }: Pack, viewer: Person) => ({
   sticker_count: stickers.length,
   installed: owners.has(viewer.id),
   stickers: stickers.map(({ id: stickerId, mediaId, emoji }, position) => ({
-    ...{ id: stickerId, pack_id: id, media_id: mediaId, emoji, position },
-    ...{ width: size, height: size },
+    id: stickerId,
+    pack_id: id,
+    media_id: mediaId,
+    emoji,
+    position,
+    width: size,
+    height: size,
   })),
 })
 

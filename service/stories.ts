@@ -63,7 +63,12 @@ const storiesIn = records((world) => {
           expiresAt: createdAt + dayMs,
           caption: caption ?? null,
           clientId: '',
-          ...{ mediaId, width, height, seconds, createdAt, archived },
+          mediaId,
+          width,
+          height,
+          seconds,
+          createdAt,
+          archived,
         }
       },
     ),
@@ -79,7 +84,9 @@ const albumsIn = records((world) =>
         id: newId(world, 'album'),
         createdAt: Date.now() - (index + 2) * dayMs,
         stories: stories.flatMap((media) => kept.find(({ mediaId }) => mediaId === media) ?? []),
-        ...{ owner, title, visibility },
+        owner,
+        title,
+        visibility,
       }
     }),
   ),
@@ -228,7 +235,9 @@ export const storyRoutes = [
       expiresAt: now + dayMs,
       views: new Map(),
       archived: false,
-      ...{ mediaId, kind, clientId },
+      mediaId,
+      kind,
+      clientId,
     }
     storiesIn(world).set(story.id, story)
     return { data: storyFor(world, story, me) }

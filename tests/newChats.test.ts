@@ -107,7 +107,9 @@ it('hands a photo and a film of another app only to whom they were chosen for', 
   const grace = anna.chatNumber()
 
   const share = (name: string, mimeType: string) => ({
-    ...{ name, mimeType, size: 1000 },
+    name,
+    mimeType,
+    size: 1000,
     path: phone.keeps(name, readFileSync(`service/pictures/${name}`)),
   })
   await phone.tells('Share.shareFilesReceived', {

@@ -155,7 +155,8 @@ it('shows others the photo with everything that was laid over it and drawn on it
     [0.9, 0.9],
   ]
   expect(await grace.looksAtNewStory('Анна Соколова', places)).toEqual({
-    ...{ width: 1080, height: 1920 },
+    width: 1080,
+    height: 1920,
     colors: ['001', '100', '010', '010'],
   })
 })

@@ -68,7 +68,9 @@ export const seededMedia: Media[] = [
   photo('river', 540, 960),
   {
     ...seeded('film-river', 'river.webm', 'video/webm', () => picture('river.webm')),
-    ...{ width: 540, height: 960, thumbnailId: 'photo-river' },
+    width: 540,
+    height: 960,
+    thumbnailId: 'photo-river',
   },
   photo('lake', 1200, 800),
   photo('forest', 900, 1200),

@@ -22,7 +22,11 @@ interface SeedAlbum {
 export const seededStories: SeedStory[] = [
   { by: 'alesya', media: 'photo-stork', caption: 'Буслы вярнуліся!', hoursAgo: 7, seenBy: 'yanka tamara' },
   {
-    ...{ by: 'alesya', media: 'film-river', seconds: 6, hoursAgo: 2, seenBy: 'yanka' },
+    by: 'alesya',
+    media: 'film-river',
+    seconds: 6,
+    hoursAgo: 2,
+    seenBy: 'yanka',
     caption: 'Купалле. Вянок Янкі паплыў далей за ўсіх 🌿',
   },
   { by: 'grace', media: 'photo-box', caption: 'He fits, therefore he sits', hoursAgo: 1, seenBy: 'ben' },
@@ -36,12 +40,18 @@ export const seededStories: SeedStory[] = [
   { by: 'ben', media: 'photo-city', hoursAgo: 3, seenBy: 'grace' },
   { by: 'maxim', media: 'photo-aurora', hoursAgo: 11, seenBy: 'anna ben tamara yanka' },
   {
-    ...{ by: 'tamara', media: 'photo-tea', hoursAgo: 15, seenBy: 'anna maxim alesya' },
+    by: 'tamara',
+    media: 'photo-tea',
+    hoursAgo: 15,
+    seenBy: 'anna maxim alesya',
     caption: 'Снегирь прилетел ровно к чаю. Варенье вишнёвое, без косточек, приходите',
   },
   { by: 'yanka', media: 'photo-boat', caption: 'Першы раўнд: я супраць лужыны', hoursAgo: 5 },
   {
-    ...{ by: 'anna', media: 'photo-balloons', caption: 'Проснулась в пять. Не жалею', hoursAgo: 6 },
+    by: 'anna',
+    media: 'photo-balloons',
+    caption: 'Проснулась в пять. Не жалею',
+    hoursAgo: 6,
     seenBy: 'maxim ben grace tamara alesya',
   },
 

@@ -14,10 +14,15 @@ function show(props: object = {}, fields: object = {}) {
   const note = (name: string) => () => happened.push(name)
   const app = createApp(() =>
     h(MessengerMessageBubble, {
-      ...{ message: sampleMessage(fields), isOwn: false, currentUserId: 'ben' },
-      ...{ onOpenMenu: note('menu'), onReply: note('reply'), onToggleSelect: note('select') },
+      message: sampleMessage(fields),
+      isOwn: false,
+      currentUserId: 'ben',
+      onOpenMenu: note('menu'),
+      onReply: note('reply'),
+      onToggleSelect: note('select'),
       onOpenStickerPack: note('pack'),
-      ...{ onEnterSelection: note('selection'), onTextSelect: note('text') },
+      onEnterSelection: note('selection'),
+      onTextSelect: note('text'),
       ...props,
     }),
   )

@@ -17,7 +17,9 @@ const albums: Record<number, Album> = {
   3: { size: [280, 280], columns: '2fr 1fr', rows: '1fr 1fr', spans: [[1, 2]] },
   4: { size: [280, 280], columns: '1fr 1fr', rows: '1fr 1fr' },
   5: {
-    ...{ size: [280, 303], columns: 'repeat(6, 1fr)', rows: '209fr 92fr' },
+    size: [280, 303],
+    columns: 'repeat(6, 1fr)',
+    rows: '209fr 92fr',
     spans: [...Array<[number, number]>(2).fill([3, 1]), ...Array<[number, number]>(3).fill([2, 1])],
   },
   6: { size: [280, 186], columns: 'repeat(3, 1fr)', rows: '1fr 1fr' },

@@ -80,7 +80,10 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   const [lost, ...published] = publish.mock.calls.map(([post]) => post)
   expect(published).toMatchObject([
     {
-      ...{ owner_type: 'group', owner_id: String(group), text: 'Look\n\nHere', client_id: lost?.client_id },
+      owner_type: 'group',
+      owner_id: String(group),
+      text: 'Look\n\nHere',
+      client_id: lost?.client_id,
       media: [
         { media_id: 'lake', kind: 'image' },
         { media_id: 'map', kind: 'file' },

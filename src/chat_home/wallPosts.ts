@@ -21,7 +21,11 @@ export function postsFrom(messages: readonly Message[]): WallPost[] {
     attachments.map(({ mediaId, type, width, height, durationSeconds, fileName, fileSize }) =>
       postMediaOf(
         {
-          ...{ media_id: mediaId, media_type: type, file_size: fileSize, width, height },
+          media_id: mediaId,
+          media_type: type,
+          file_size: fileSize,
+          width,
+          height,
           duration_seconds: durationSeconds ?? undefined,
         },
         fileName,
@@ -52,7 +56,10 @@ export async function publishOnWall(
   for (const [index, post] of wallPosts.entries())
     await posts.createPost({
       ...(await contentOf(post)),
-      ...{ visibility: 'everyone', poll: null, owner_type: ownerType, owner_id: ownerId },
+      visibility: 'everyone',
+      poll: null,
+      owner_type: ownerType,
+      owner_id: ownerId,
       client_id: `${id}-${ownerId}-${index}`,
     })
 }

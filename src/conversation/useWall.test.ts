@@ -10,8 +10,14 @@ import { useWall } from './useWall'
 vi.mock('@/communities/communityApi')
 
 const news: CommunityChannel = {
-  ...{ id: 'news', community_id: 'sky', type: 'announcement', name: 'News', position: 1 },
-  ...{ category_id: null, created_at: '', my_permissions: 2048 },
+  id: 'news',
+  community_id: 'sky',
+  type: 'announcement',
+  name: 'News',
+  position: 1,
+  category_id: null,
+  created_at: '',
+  my_permissions: 2048,
 }
 
 beforeEach(() => setActivePinia(createPinia()))
@@ -22,7 +28,9 @@ function followLink() {
   vi.mocked(api.fetchCommunityChannels).mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const conversation = {
     ...conversationFromRow(sampleConversationRow()),
-    ...{ type: 'community' as const, communityId: 'sky', channelId: 'news' },
+    type: 'community' as const,
+    communityId: 'sky',
+    channelId: 'news',
   }
   return { ...effectScope().run(() => useWall(() => conversation))!, answer }
 }

@@ -11,7 +11,13 @@ import {
 } from './mediaSources'
 
 const file: MessageAttachment = {
-  ...{ id: 1, mediaId: 'm', type: 'image', fileName: '', fileSize: 1, mimeType: '', isVideoCircle: false },
+  id: 1,
+  mediaId: 'm',
+  type: 'image',
+  fileName: '',
+  fileSize: 1,
+  mimeType: '',
+  isVideoCircle: false,
 }
 const video: MessageAttachment = { ...file, type: 'video' }
 const onPhone = 'https://localhost/_capacitor_file_/data/messenger-outbox/c/0'
@@ -58,7 +64,12 @@ it.each([
 
 const message = (id: number, type: MessageType, ...attachments: Partial<MessageAttachment>[]) =>
   ({
-    ...{ id, conversationId: 1, senderId: 'anna', type, content: ' Look ', createdAt: '' },
+    id,
+    conversationId: 1,
+    senderId: 'anna',
+    type,
+    content: ' Look ',
+    createdAt: '',
     attachments: attachments.map((one) => ({ ...file, type: 'file', ...one })),
   }) as Message
 

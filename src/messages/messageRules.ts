@@ -135,7 +135,11 @@ function refreshed(held: Message, message: Message): Message {
   const { content, isEdited, mentions, linkPreview } = isOlder ? held : message
   const next: Message = {
     ...withPreviewsOf(message, held),
-    ...{ content, isEdited, mentions, linkPreview, status },
+    content,
+    isEdited,
+    mentions,
+    linkPreview,
+    status,
     isListened: held.isListened || message.isListened,
     transcript: message.transcript ?? held.transcript,
     threadRootId: message.threadRootId ?? held.threadRootId,

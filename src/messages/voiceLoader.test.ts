@@ -16,7 +16,9 @@ const calls = () => asked.map(({ call }) => call)
 
 const note = (id: number, attachment: Partial<MessageAttachment> = {}) =>
   ({
-    ...{ id, conversationId: 1, type: 'voice' },
+    id,
+    conversationId: 1,
+    type: 'voice',
     attachments: [{ mediaId: `m${id}`, mimeType: 'audio/mp4;codecs=mp4a', ...attachment }],
   }) as Message
 

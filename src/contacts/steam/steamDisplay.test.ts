@@ -5,7 +5,11 @@ import { formatSteamPrice, showcaseTotal, steamItemKey, steamRarityColor } from 
 beforeEach(() => void (translator.locale.value = 'ru'))
 
 const item = (fields: object) => ({
-  ...{ appid: 1, class_id: '7', name: '', image_url: '', rarity_color: '' },
+  appid: 1,
+  class_id: '7',
+  name: '',
+  image_url: '',
+  rarity_color: '',
   ...fields,
 })
 

@@ -35,8 +35,14 @@ function open() {
       emitted.push([name, ...payload])
   const app = createApp(() =>
     h(MessengerComposer, {
-      ...{ conversationId, conversation: null, currentUserId: 'anna', threadRootId: 9, panelPlace: null },
-      ...{ onSend: take('send'), onSendAttachments: take('files'), onEdit: take('edit') },
+      conversationId,
+      conversation: null,
+      currentUserId: 'anna',
+      threadRootId: 9,
+      panelPlace: null,
+      onSend: take('send'),
+      onSendAttachments: take('files'),
+      onEdit: take('edit'),
     }),
   )
   app.mount(document.body.appendChild(document.createElement('div')))

@@ -12,7 +12,10 @@ let emptyPx = 0
 const open = (size = {}) =>
   useMessageListScroll(shallowRef(Object.assign(view, { scrollTop: 0, scrollHeight: 5000 }, size)), {
     emptyPx: () => emptyPx,
-    ...{ loadOlder, loadNewer, canLoadOlder: () => true, canLoadNewer: () => canLoadNewer },
+    loadOlder,
+    loadNewer,
+    canLoadOlder: () => true,
+    canLoadNewer: () => canLoadNewer,
   })
 beforeEach(() => {
   vi.clearAllMocks()

@@ -20,7 +20,10 @@ beforeEach(async () => {
   emitted = []
   app = createApp(() =>
     h(PeerConfirmDialog, {
-      ...{ question: 'unblockAdd', userId: 'ben', name: 'Ben', befriend },
+      question: 'unblockAdd',
+      userId: 'ben',
+      name: 'Ben',
+      befriend,
       onClose: () => emitted.push('close'),
       onChanged: () => emitted.push('changed'),
     }),

@@ -12,7 +12,9 @@ const signIn = async (id: string) => {
   return usePollsStore()
 }
 const draft = (fields: Partial<PollDraft> = {}): PollDraft => ({
-  ...{ question: 'Where?', multiple: false, options: ['lake', ' sea ', ''] },
+  question: 'Where?',
+  multiple: false,
+  options: ['lake', ' sea ', ''],
   ...fields,
 })
 
@@ -58,8 +60,16 @@ it('loses no vote when two are counted at once, and finds no poll of another cha
 
 it('adds up the votes of all, and hides results until their time', () => {
   const poll = {
-    ...{ id: 'p', conversationId: 1, senderId: 'a', senderName: 'A', createdAt: '', question: '' },
-    ...{ multiple: true, anonymous: false, options: ['x', 'y'], votes: { a: [0, 1], b: [1] } },
+    id: 'p',
+    conversationId: 1,
+    senderId: 'a',
+    senderName: 'A',
+    createdAt: '',
+    question: '',
+    multiple: true,
+    anonymous: false,
+    options: ['x', 'y'],
+    votes: { a: [0, 1], b: [1] },
   }
   const until = (ms: number | string) =>
     buildPollView(

@@ -39,7 +39,13 @@ export const usePollsStore = defineStore('polls', () => {
     if (known) return known
     const id = nextTempMessageId()
     const message = newLocalCopy({
-      ...{ id, conversationId, senderId, senderName, createdAt, type: 'poll', status: 'sent' },
+      id,
+      conversationId,
+      senderId,
+      senderName,
+      createdAt,
+      type: 'poll',
+      status: 'sent',
       clientMessageId: `mock-poll-${pollId}`,
     })
     messages.set(pollId, message)

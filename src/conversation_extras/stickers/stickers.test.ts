@@ -43,7 +43,10 @@ beforeEach(async () => {
 it('reads packs leniently', async () => {
   expect(
     parseStickerPack({
-      ...{ id: '5', name: 7, sticker_count: 12, thumb_media_id: '' },
+      id: '5',
+      name: 7,
+      sticker_count: 12,
+      thumb_media_id: '',
       stickers: [
         { media_id: 30, position: 3 },
         null,
@@ -51,7 +54,11 @@ it('reads packs leniently', async () => {
       ],
     }),
   ).toMatchObject({
-    ...{ id: 5, name: '7', stickerCount: 12, thumbMediaId: undefined, installed: false },
+    id: 5,
+    name: '7',
+    stickerCount: 12,
+    thumbMediaId: undefined,
+    installed: false,
     stickers: [
       { mediaId: 'a', packId: 5, width: 240, height: undefined },
       { mediaId: '30', packId: 5 },

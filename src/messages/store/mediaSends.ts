@@ -34,7 +34,12 @@ export async function sendMediaAttachments(
   if (!options.resume) {
     const attachments = optimisticAttachments(picked, kindOverride === 'video_circle')
     const copy = newLocalCopy({
-      ...{ id: tempId, conversationId, senderId, senderName, clientMessageId, attachments },
+      id: tempId,
+      conversationId,
+      senderId,
+      senderName,
+      clientMessageId,
+      attachments,
       type: kindOverride ?? messageTypeOf(attachments.map(({ type }) => type)),
       content: content || null,
       replyTo: replyReference(conversationId, replyToId),
@@ -84,12 +89,25 @@ export async function sendVoice(
   const file = voiceFile(recording)
   const { name: fileName, type: mimeType, size: fileSize } = file
   const copy = newLocalCopy({
-    ...{ id, conversationId, senderId, senderName, clientMessageId, type: 'voice' },
-    ...{ waveformPeaks, durationSeconds, mediaSize: fileSize },
+    id,
+    conversationId,
+    senderId,
+    senderName,
+    clientMessageId,
+    type: 'voice',
+    waveformPeaks,
+    durationSeconds,
+    mediaSize: fileSize,
     replyTo: replyReference(conversationId, replyToId),
     attachments: [
       {
-        ...{ id, mediaId: '', type: 'audio', fileName, fileSize, mimeType, durationSeconds },
+        id,
+        mediaId: '',
+        type: 'audio',
+        fileName,
+        fileSize,
+        mimeType,
+        durationSeconds,
         isVideoCircle: false,
         localUrl: URL.createObjectURL(recording),
       },

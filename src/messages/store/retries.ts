@@ -26,7 +26,9 @@ export async function retryText(
   if (type !== 'text' || status !== 'failed' || !content?.trim()) return false
   patchMessage(conversationId, tempId, { status: 'sending' })
   return sendText(conversationId, senderId, senderName, content, replyTo?.id, linkPreview, replyTo?.quote, {
-    ...{ tempId, clientMessageId, mentions },
+    tempId,
+    clientMessageId,
+    mentions,
     resume: true,
   })
 }

@@ -44,7 +44,9 @@ const texts = () => chronologicalListOf(1).map(({ content }) => content)
 it.each(['', 'two'])('keeps the pieces of a long text in order when "%s" is refused', async (piece) => {
   refused = piece
   const pieces = ['one', 'two', 'three'].map((text, index) => ({
-    ...{ text, tempId: 9_000_000_000_000_000 + index, clientMessageId: text },
+    text,
+    tempId: 9_000_000_000_000_000 + index,
+    clientMessageId: text,
   }))
   for (const { text, ...ids } of pieces) expect(await write(text, { ...ids, deferSend: true })).toBe(true)
   expect(postTextMessage).not.toHaveBeenCalled()
@@ -94,7 +96,12 @@ it.each([
 
 describe('a text that is changed', () => {
   const event = (body: string, more: object) => ({
-    ...{ id: 1, conversation_id: 1, user_id: 'anna', type: 'text', body, created_at: '2026-01-01T10:00:00Z' },
+    id: 1,
+    conversation_id: 1,
+    user_id: 'anna',
+    type: 'text',
+    body,
+    created_at: '2026-01-01T10:00:00Z',
     ...more,
   })
   beforeEach(() =>

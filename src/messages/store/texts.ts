@@ -47,7 +47,14 @@ export async function sendText(
   const { tempId = nextTempMessageId(), clientMessageId = newClientMessageId(), mentions } = options
   const quote = (replyToId && quoteText?.trim()) || null
   const copy = newLocalCopy({
-    ...{ id: tempId, conversationId, senderId, senderName, type: 'text', clientMessageId, content, mentions },
+    id: tempId,
+    conversationId,
+    senderId,
+    senderName,
+    type: 'text',
+    clientMessageId,
+    content,
+    mentions,
     linkPreview: linkPreview ?? null,
     replyTo: replyReference(conversationId, replyToId, quote),
   })
@@ -80,7 +87,12 @@ export async function sendSticker(
   addStickerRecent(sticker)
   const clientMessageId = newClientMessageId()
   const copy = newLocalCopy({
-    ...{ id: nextTempMessageId(), conversationId, senderId, senderName, type: 'sticker', clientMessageId },
+    id: nextTempMessageId(),
+    conversationId,
+    senderId,
+    senderName,
+    type: 'sticker',
+    clientMessageId,
     content: emoji.trim() || null,
     replyTo: replyReference(conversationId, replyToId),
     attachments: [
@@ -103,7 +115,12 @@ export async function sendPostShare(
   if (!postShare.postId) return false
   const clientMessageId = newClientMessageId()
   const copy = newLocalCopy({
-    ...{ id: nextTempMessageId(), conversationId, senderId, senderName, type: 'post_share', clientMessageId },
+    id: nextTempMessageId(),
+    conversationId,
+    senderId,
+    senderName,
+    type: 'post_share',
+    clientMessageId,
     postShare,
   })
   show(copy)

@@ -26,7 +26,11 @@ const at = (second: number) => new Date(Date.UTC(2026, 0, 1, 10, 0, second)).toI
 const message = (id: number, content: string) =>
   sampleMessage({ id, content, senderId: 'ben', createdAt: at(id), clientMessageId: `${id}` })
 const wire = (id: number, body: string, fields: object = {}) => ({
-  ...{ id, conversation_id: 1, sender_id: 'ben', body, created_at: at(id) },
+  id,
+  conversation_id: 1,
+  sender_id: 'ben',
+  body,
+  created_at: at(id),
   ...fields,
 })
 

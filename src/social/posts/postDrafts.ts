@@ -26,8 +26,13 @@ export const newPost = ({
   visibility = 'everyone',
   media = [],
 }: Partial<Omit<PostDraft, 'poll'>> = {}): WrittenPost => ({
-  ...{ text, visibility, media: [...media] },
-  ...{ hasPoll: false, poll: emptyPollForm(), refused: null, isPublishing: false },
+  text,
+  visibility,
+  media: [...media],
+  hasPoll: false,
+  poll: emptyPollForm(),
+  refused: null,
+  isPublishing: false,
 })
 
 const drafts = new Map<string, WrittenPost>()

@@ -12,8 +12,12 @@ import { useVoiceRecorder } from './useVoiceRecorder'
 const phone = vi.hoisted(() => {
   const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
   const state = {
-    ...{ ms: 50, isRecording: false, hasPreview: false, starts: 0 },
-    ...{ durationMs: 2000, size: 100 },
+    ms: 50,
+    isRecording: false,
+    hasPreview: false,
+    starts: 0,
+    durationMs: 2000,
+    size: 100,
     tell: {} as Record<string, (event: object) => void>,
     setActive: (_isActive: boolean) => {},
   }
@@ -114,7 +118,8 @@ function chatWith<Recorder extends Holdable>(use: (options: Options) => Recorder
     }),
   )!
   return {
-    ...{ told, recorder },
+    told,
+    recorder,
     leave: () => scope.stop(),
     async holds(ms: number) {
       recorder.hold.press(pointer('pointerdown'))
