@@ -60,6 +60,13 @@ const posting = { method: 'POST', path: '/messages$' }
 const shown = (client: TestClient) =>
   client.messages.chronologicalList(chat).map(({ content, status }) => [content, status])
 
+/** How many new messages the chat list tells of, and whether the last one looks read to its writer */
+async function seen(client: TestClient) {
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const { last_message: last } = (await ben.send(`GET /v1/chat/conversations/${chat}`)).body
+  return { unread: client.conversations.byId.get(chat)?.unreadCount, isRead: last.read_by_others }
+}
+
 describe('a chat that is opened after a while', () => {
   it.each([80, 260])('has all of %i missed messages, once and in order', async (missed) => {
     const sqlite = memorySqlite()
@@ -109,6 +116,22 @@ describe('a chat that is opened after a while', () => {
     clients.add(offline)
     await offline.open(chat)
     expect(shown(offline)).toEqual(expected)
+  })
+
+  it('has what was missed, though the chat list is still on its way', async () => {
+    const sqlite = memorySqlite()
+    await writeMany(ben, 'before', 60)
+    const before = await start(anna, sqlite)
+    await before.open(chat)
+    await end(before)
+    await write(ben, 'missed')
+    await trouble('fault', { method: 'GET', path: '/conversations$', delay: 1000, times: 2 })
+    const after = await openClient(service.address, anna, sqlite)
+    clients.add(after)
+    void after.conversations.load()
+    await after.connect()
+    await after.open(chat)
+    expect(after.texts(chat).at(-1)).toBe('missed')
   })
 
   it('keeps going when an older page does not come', async () => {
@@ -238,6 +261,18 @@ it('counts what is new, except in the chat that is being read', async () => {
   )
 })
 
+it('takes nothing for read while what came before it is missing', async () => {
+  await write(ben, 'missing')
+  const client = await start(anna)
+  await trouble('fault', { method: 'GET', path: '/messages', status: 500 })
+  expect(await client.open(chat)).toBe(false)
+  await write(ben, 'live')
+  await vi.waitFor(() => expect(client.texts(chat)).toEqual(['live']))
+  await expect(seen(client)).resolves.toEqual({ unread: 2, isRead: false })
+  await client.messages.reloadThread(chat, anna.id)
+  await vi.waitFor(async () => expect(await seen(client)).toEqual({ unread: 0, isRead: true }))
+})
+
 it('keeps no reaction for the chat list that the viewer has seen at once', async () => {
   const client = await start(anna)
   await client.open(chat)
@@ -301,8 +336,11 @@ describe('far back in a chat', () => {
     expect(await client.messages.jumpToMessage(chat, ids[20]!, anna.id)).toBe('loaded')
     expect(client.messages.isDetachedFromLatest(chat)).toBe(true)
     texts.push(...(await writeMany(ben, 'live', 2)))
+    const { unread = 0, isRead } = await seen(client)
+    expect([unread > 0, isRead]).toEqual([true, false])
     while (client.messages.hasMore.get(chat)) await client.messages.loadOlder(chat, anna.id)
     while (client.messages.hasMoreNewer.get(chat)) await client.messages.loadNewer(chat, anna.id)
+    await vi.waitFor(async () => expect(await seen(client)).toEqual({ unread: 0, isRead: true }))
     texts.push(...(await writeMany(ben, 'last', 1)))
     await vi.waitFor(() => expect(client.texts(chat)).toEqual(texts))
   })

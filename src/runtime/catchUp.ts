@@ -15,10 +15,7 @@ export function catchUp(viewerId: string, isConnected = true): void {
   const open = messages.activeConversationId
   if (open !== null) {
     // Somebody who reads far back in the history must not be thrown to the newest message.
-    if (!messages.isDetachedFromLatest(open))
-      void messages
-        .loadThread(open, viewerId, { forceSync: true })
-        .then((isLoaded) => void (isLoaded && messages.markConversationRead(open)))
+    if (!messages.isDetachedFromLatest(open)) void messages.reloadThread(open, viewerId)
     void useCommentsStore().refresh(open)
     usePinnedMessagesStore()
       .ensure(open)

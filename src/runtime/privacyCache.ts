@@ -26,7 +26,7 @@ async function apply(): Promise<void> {
   const messages = useMessagesStore()
   const open = messages.activeConversationId
   messages.markAllConversationsNeedResync()
-  if (open !== null) await messages.loadThread(open, getSessionUserId(), { forceSync: true })
+  if (open !== null) await messages.reloadThread(open, getSessionUserId())
   if (holds()) await useConversationsStore().refresh()
 }
 

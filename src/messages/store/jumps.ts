@@ -10,6 +10,7 @@ import { loseStep } from '../repository/continuity'
 import { fetchMessagesPage, MessageNotFoundError, pageSize } from '../repository/messages'
 import { loadMessageContext } from '../repository/threadSync'
 import { newestGates, pageGates } from './gate'
+import { markConversationRead } from './marks'
 import {
   chatsWithMessages,
   findMessage,
@@ -21,7 +22,7 @@ import {
   setList,
   stretches,
 } from './state'
-import { dropLoads, leaveList, loadThread, prefetchMedia, serverIdsOf, takeRange } from './thread'
+import { dropLoads, leaveList, prefetchMedia, reloadThread, serverIdsOf, takeRange } from './thread'
 
 /** How many comments are read at once */
 const threadPageSize = 100
@@ -62,7 +63,7 @@ export async function jumpToMessage(
     hasMore.set(conversationId, context.hasMoreBefore)
     hasMoreNewer.set(conversationId, context.hasMoreAfter)
     if (context.isCached) void refreshAround(conversationId, messageId, viewerId, isLatest)
-    else cacheWhenAttached(conversationId)
+    else noteWhenAttached(conversationId)
     prefetchMedia(context.messages)
     return 'loaded'
   } catch (error) {
@@ -113,11 +114,12 @@ const isNotFound = (error: unknown): boolean =>
   (error instanceof ChatApiError && (error.status === 404 || error.code === 'not_found')) ||
   (error instanceof RequestError && error.response?.status === 404)
 
-/** A list that reaches the newest message again may be kept: the cache has no gap then. */
-function cacheWhenAttached(conversationId: number): void {
+/** A list that reaches the newest message again may be kept: the cache has no gap then. And all of it is read. */
+function noteWhenAttached(conversationId: number): void {
+  if (isDetachedFromLatest(conversationId)) return
   const { oldest } = stretches.get(conversationId) ?? { oldest: Infinity }
-  if (!isDetachedFromLatest(conversationId))
-    cacheMessages(listOf(conversationId).filter(({ id }) => id >= oldest && !isTempMessageId(id)))
+  cacheMessages(listOf(conversationId).filter(({ id }) => id >= oldest && !isTempMessageId(id)))
+  void markConversationRead(conversationId)
 }
 
 /** After a jump, the next messages towards the newest. Fails when the service does not answer. */
@@ -133,7 +135,7 @@ export async function loadNewer(conversationId: number, viewerId: string | null)
     receive(conversationId, page.messages)
     stretches.set(conversationId, { ...now, newest: Math.max(now.newest, ...serverIdsOf(page.messages)) })
     hasMoreNewer.set(conversationId, page.hasMore)
-    cacheWhenAttached(conversationId)
+    noteWhenAttached(conversationId)
     prefetchMedia(page.messages)
   } finally {
     openGate()
@@ -142,7 +144,7 @@ export async function loadNewer(conversationId: number, viewerId: string | null)
 
 export async function returnToLatest(conversationId: number, viewerId: string | null): Promise<void> {
   beginJump(conversationId)
-  if (isDetachedFromLatest(conversationId)) await loadThread(conversationId, viewerId, { forceSync: true })
+  if (isDetachedFromLatest(conversationId)) await reloadThread(conversationId, viewerId)
 }
 
 /** Adds the comments of a message to the list, and the message itself. */

@@ -46,8 +46,16 @@ export const stretches = shallowReactive(new Map<number, { oldest: number; newes
 
 /** Whether the list was read from the service or the cache, and not only filled by what came in */
 export const isLoaded = (conversationId: number): boolean => stretches.has(conversationId)
+
+/** Chats whose newest messages may be missing here: the service has not answered yet. */
+export const awaited = new Set<number>()
+
+/** Somebody looks at it and sees all that is new. */
 export const isBeingRead = (conversationId: number): boolean =>
-  conversationId === activeConversationId.value && isAppInForeground()
+  conversationId === activeConversationId.value &&
+  isAppInForeground() &&
+  !awaited.has(conversationId) &&
+  !isDetachedFromLatest(conversationId)
 
 export const chatsWithMessages = (): number[] => [...toRaw(lists).keys()]
 
@@ -247,8 +255,7 @@ export function settleSend(conversationId: number, tempId: number, answer: Messa
 onUserDataReset(() => {
   for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers, failedIn])
     map.clear()
-  deleted.clear()
-  withdrawn.clear()
+  for (const set of [awaited, deleted, withdrawn]) set.clear()
   removeLocal(withdrawnKey)
   activeConversationId.value = null
   sendError.value = null

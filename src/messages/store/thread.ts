@@ -29,6 +29,7 @@ import { markConversationRead } from './marks'
 import {
   activeConversationId,
   addLocalCopy,
+  awaited,
   findMessage,
   hasMore,
   hasMoreNewer,
@@ -87,10 +88,15 @@ export function loadThread(
   return run
 }
 
+/** Reads the open chat anew, and its reader has read what came. */
+export async function reloadThread(conversationId: number, viewerId: string | null): Promise<void> {
+  const isLoaded = await loadThread(conversationId, viewerId, { forceSync: true })
+  if (isLoaded) void markConversationRead(conversationId)
+}
+
 /** What a load still has to say counts for nothing. */
 export function dropLoads(conversationId: number): void {
-  loads.delete(conversationId)
-  firstLoads.delete(conversationId)
+  for (const known of [loads, firstLoads, awaited]) known.delete(conversationId)
 }
 
 async function load(
@@ -102,6 +108,7 @@ async function load(
   const mine = Symbol()
   loads.set(conversationId, mine)
   const isCurrent = () => loads.get(conversationId) === mine
+  awaited.add(conversationId)
   if (isDetachedFromLatest(conversationId)) leaveList(conversationId)
   // A reload of the open chat must not take away what its reader has scrolled back to.
   else if (!forceSync || !scrolledBack.has(conversationId)) keepNewest(conversationId)
@@ -117,18 +124,20 @@ async function load(
       showCached(conversationId, cached.messages, reliable)
       firstLoads.delete(conversationId)
     }
-    if (forceSync || needsSync(cached, revisionOf(conversationId)))
+    // The revision known here may be as old as the cache.
+    if (forceSync || !isInStep(conversationId) || needsSync(cached, revisionOf(conversationId)))
       await sync(conversationId, viewerId, reliable, isCurrent, openGate, cached.conversation)
     else prefetchMedia(listOf(conversationId))
-    return isCurrent()
+    if (!isCurrent()) return false
+    awaited.delete(conversationId)
+    return true
   } catch (error) {
     if (!isCurrent()) return false
     console.error('[messagesStore] loadThread sync failed:', error)
     if (!isRefusal(error))
       tryAgainWhileConnected(async () => {
         const isOpen = activeConversationId.value === conversationId
-        if (isOpen && isCurrent() && (await loadThread(conversationId, viewerId, { forceSync: true })))
-          await markConversationRead(conversationId)
+        if (isOpen && isCurrent()) await reloadThread(conversationId, viewerId)
       })
     return false
   } finally {
