@@ -17,8 +17,8 @@ import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation, Message } from '@/data/types'
 import { fieldsOf, idOf, text } from '@/data/wireFields'
 import { isSameRecord } from './messageRules'
-import { cacheConversation, cacheSyncedRevision, changeCache } from './repository/cacheQueue'
-import { isInStep } from './repository/continuity'
+import { cacheConversation, changeCache } from './repository/cacheQueue'
+import { cacheSyncedRevision, isInStep } from './repository/continuity'
 import {
   conversationFromRow,
   conversationRowFromWire,

@@ -134,6 +134,38 @@ describe('a chat that is opened after a while', () => {
     expect(after.texts(chat).at(-1)).toBe('missed')
   })
 
+  it('has what found no room on the device when it came', async () => {
+    const sqlite = memorySqlite()
+    const { open } = sqlite
+    let isFull = false
+    sqlite.open = async (name) => {
+      const database = await open(name)
+      const runBatch: typeof database.runBatch = async (...batch) => {
+        if (isFull) throw new Error('database or disk is full')
+        await database.runBatch(...batch)
+      }
+      return { ...database, runBatch }
+    }
+    const texts = await writeMany(ben, 'before', 60)
+    const before = await start(anna, sqlite)
+    await before.open(chat)
+    await before.cacheWritten()
+    vi.spyOn(console, 'warn').mockReturnValue()
+    isFull = true
+    texts.push(...(await writeMany(ben, 'lost', 3)))
+    await vi.waitFor(() => expect(before.texts(chat).at(-1)).toBe('lost 3'))
+    await before.cacheWritten()
+    isFull = false
+    texts.push(...(await writeMany(ben, 'kept', 2)))
+    const { history_revision: revision } = (await ben.send(`GET /v1/chat/conversations/${chat}`)).body
+    await vi.waitFor(() => expect(before.conversations.byId.get(chat)?.historyRevision).toBe(revision))
+    await end(before)
+
+    const after = await start(anna, sqlite)
+    await after.open(chat)
+    expect(after.texts(chat).slice(-10)).toEqual(texts.slice(-10))
+  })
+
   it('keeps going when an older page does not come', async () => {
     const texts = await writeMany(ben, 'text', 70)
     const client = await start(anna)

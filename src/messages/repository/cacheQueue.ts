@@ -1,12 +1,9 @@
 // The cache follows the screen: what changes is shown first and written here, in the order in which it happened. A write
-// that fails is noted and decides nothing.
+// that fails decides nothing: what it lacks then is read again later.
 import { holdSession } from '@/core/session/generation'
-import {
-  getCachedConversation,
-  setMessagesSyncedRevision,
-  upsertCachedConversations,
-} from '@/data/messageDao/conversations'
+import { getCachedConversation, upsertCachedConversations } from '@/data/messageDao/conversations'
 import { upsertCachedMessages } from '@/data/messageDao/messages'
+import { createListeners } from '@/data/realtime/listeners'
 import type { Conversation, Message } from '@/data/types'
 import { rowFromConversation } from './conversationRows'
 
@@ -16,12 +13,16 @@ const burstMs = 100
 let queue: Promise<void> = Promise.resolve()
 let conversations = new Map<number, Conversation>()
 let messages = new Map<number, Message>()
-let syncedRevisions = new Map<number, number>()
+let lastWords = new Map<number, () => Promise<unknown>>()
 let timer: ReturnType<typeof setTimeout> | undefined
 let lastWrite = 0
 
 const writeSoon = (): void =>
   void (timer ??= setTimeout(writeBurst, Math.max(0, lastWrite + burstMs - Date.now())))
+
+const failures = createListeners<[]>('[messages] cache failure listener:')
+/** Calls back when something could not be written, as on a full disk. */
+export const onCacheFailure = failures.add
 
 function enqueue(write: () => Promise<unknown>): Promise<void> {
   const holds = holdSession()
@@ -30,6 +31,7 @@ function enqueue(write: () => Promise<unknown>): Promise<void> {
       if (holds()) await write()
     } catch (error) {
       console.warn('[messages] cache not written:', error)
+      failures.call()
     }
   })
   return queue
@@ -41,16 +43,16 @@ function writeBurst(): void {
   lastWrite = Date.now()
   const changed = [...conversations.values()]
   const received = [...messages.values()]
-  const revisions = [...syncedRevisions]
+  const last = [...lastWords.values()]
   conversations = new Map()
   messages = new Map()
-  syncedRevisions = new Map()
+  lastWords = new Map()
   // A message needs the row of its chat.
   if (changed.length) void enqueue(() => writeConversations(changed))
   // Chat by chat: one without a row refuses its messages, and only those.
   for (const id of new Set(received.map(({ conversationId }) => conversationId)))
     void enqueue(() => upsertCachedMessages(received.filter(({ conversationId }) => conversationId === id)))
-  for (const [id, revision] of revisions) void enqueue(() => setMessagesSyncedRevision(id, revision))
+  for (const write of last) void enqueue(write)
 }
 
 async function writeConversations(changed: Conversation[]): Promise<void> {
@@ -70,9 +72,9 @@ export function cacheMessages(changed: readonly Message[]): void {
   writeSoon()
 }
 
-/** Up to this revision the cache has all messages of the chat, those that are about to be written included. */
-export function cacheSyncedRevision(conversationId: number, revision: number): void {
-  syncedRevisions.set(conversationId, revision)
+/** For what is to be written of a chat after its messages. Of several such writes the last one is enough. */
+export function cacheAfterMessages(conversationId: number, write: () => Promise<unknown>): void {
+  lastWords.set(conversationId, write)
   writeSoon()
 }
 

@@ -7,36 +7,49 @@ import { getLatestCachedMessages } from '@/data/messageDao/messages'
 import { messengerRealtime } from '@/data/realtime/client'
 import type { Message } from '@/data/types'
 import { isTempMessageId } from '../messageRules'
-import { cacheMessages, changeCache } from './cacheQueue'
+import { cacheAfterMessages, cacheMessages, changeCache, onCacheFailure } from './cacheQueue'
 
 let connection: symbol | null = null
 /** Chats of which nothing was missed since the connection stands, and whether the cache has all of their history */
-const followed = new Map<number, 'in step' | 'after a gap'>()
+let followed = new Map<number, 'in step' | 'after a gap'>()
+
+/** What the cache has of the messages is to be read again, in every chat. */
+export function loseStep(): void {
+  followed = new Map()
+}
 
 messengerRealtime.onConnectionStateChange((state) => {
   connection = state === 'connected' ? Symbol() : null
-  followed.clear()
+  loseStep()
 })
+onCacheFailure(loseStep)
 
-/** Ask the result, once an answer of the service is there, whether everything since the question has come by event. */
-export function holdConnection(): () => boolean {
-  const held = connection
-  return () => held !== null && held === connection
+/**
+ * Ask the result, once an answer of the service is there, whether everything since the question has come by event and
+ * was written.
+ */
+export function holdStep(): () => boolean {
+  const held = connection && followed
+  return () => held !== null && held === followed
 }
 
 const retryMs = 3000
 
 /** For a reading that failed. Without a connection there is nothing to do: everything is read anew when it is back. */
 export function tryAgainWhileConnected(read: () => unknown): void {
-  const isStillConnected = holdConnection()
-  if (isStillConnected()) setTimeout(() => isStillConnected() && read(), retryMs)
+  const held = connection
+  if (held) setTimeout(() => held === connection && read(), retryMs)
 }
 
 /** The cached messages are the service's, and every change from now on comes by event. */
 export const setInStep = (conversationId: number): void => void followed.set(conversationId, 'in step')
 export const isInStep = (conversationId: number): boolean => followed.get(conversationId) === 'in step'
-/** What the cache has of the messages is to be read again, in every chat. */
-export const loseStep = (): void => followed.clear()
+
+/** Up to this revision the cache has all messages of the chat, those that are about to be written included. */
+export const cacheSyncedRevision = (conversationId: number, revision: number): void =>
+  cacheAfterMessages(conversationId, async () => {
+    if (isInStep(conversationId)) await setMessagesSyncedRevision(conversationId, revision)
+  })
 
 /** A message just written or come by event. */
 export function cacheNewMessage(message: Message): void {

@@ -15,7 +15,7 @@ import type { Conversation } from '@/data/types'
 import { fieldsOf, finite, idOf, listOf, text, type Fields } from '@/data/wireFields'
 import { cacheWritten, changeCache } from './cacheQueue'
 import { conversationFromRow, conversationRowFromWire } from './conversationRows'
-import { holdConnection, setInStep } from './continuity'
+import { holdStep, setInStep } from './continuity'
 import type { DeleteScope } from './messages'
 
 const path = '/v1/chat/conversations'
@@ -155,7 +155,7 @@ export function syncConversationList(): Promise<Conversation[]> {
 /** `newer` answers the list that was asked for since: what came in between may be missing from this one. */
 async function syncList(newer: () => typeof latest): Promise<Conversation[]> {
   const startedAt = new Date().toISOString()
-  const isConnected = holdConnection()
+  const isFollowed = holdStep()
   const [reply] = await Promise.allSettled([fetchConversationList()])
   const overtaking = newer()
   if (overtaking) return overtaking
@@ -172,7 +172,7 @@ async function syncList(newer: () => typeof latest): Promise<Conversation[]> {
     // A chat that was made while the list was on its way is not in it.
     const made = [...stored.values()].filter(({ created_at: at }) => at >= startedAt)
     await deleteCachedConversationsExcept([...rows, ...made].map(({ id }) => id))
-    for (const { id, history_revision: revision } of isConnected() ? rows : [])
+    for (const { id, history_revision: revision } of isFollowed() ? rows : [])
       if (stored.get(id)?.messages_synced_revision === revision) setInStep(id)
     if (await hasCache()) shown = (await listCachedConversations()).map(conversationFromRow)
   })

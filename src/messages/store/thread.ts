@@ -12,7 +12,8 @@ import { prefetchMessagesMedia } from '../mediaCache'
 import { findCopy, isTempMessageId, mergeMessageLists, receivePage } from '../messageRules'
 import { cacheMessages, changeCache } from '../repository/cacheQueue'
 import {
-  holdConnection,
+  cacheSyncedRevision,
+  holdStep,
   isInStep,
   setInStep,
   tryAgainWhileConnected,
@@ -209,9 +210,8 @@ async function sync(
   openGate: () => void,
   row: ConversationRow | null,
 ): Promise<void> {
-  const isConnected = holdConnection()
+  const isFollowed = holdStep()
   const conversation = row ?? introduceToCache(conversationId)
-  const revision = revisionOf(conversationId)
   const { oldest = Infinity } = stretches.get(conversationId) ?? {}
   const wasInStep = isInStep(conversationId)
   const end = wasInStep ? reliable : Math.min(reliable, ...serverIdsOf(listOf(conversationId)))
@@ -235,13 +235,10 @@ async function sync(
   stretches.set(conversationId, { oldest: from, newest })
   // 0 stands for the beginning of the chat, which may have been reached before.
   hasMore.set(conversationId, from > 0)
-  if (!(await conversation)) return
-
-  // With the connection held, all that changed since the question has come by event.
-  const isFollowed = isConnected()
-  const synced = isFollowed ? revisionOf(conversationId) : revision
-  if (synced !== null) void changeCache(() => setMessagesSyncedRevision(conversationId, synced))
-  if (isFollowed) setInStep(conversationId)
+  if (!(await conversation) || !isFollowed()) return
+  setInStep(conversationId)
+  const revision = revisionOf(conversationId)
+  if (revision !== null) cacheSyncedRevision(conversationId, revision)
 }
 
 /** Opened from a link, a chat may be new to this device: the cache refuses its messages until it knows the chat. */
