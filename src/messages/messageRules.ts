@@ -1,7 +1,13 @@
 // How the copies of a message meet: the one the sender sees at once, the service's own, and later ones with more in them.
 // Lists are kept newest first.
 import { parseTimestampMs } from '@/data/timestamps'
-import { tempMessageIdBase, type Message, type MessageAttachment, type MessageReaction } from '@/data/types'
+import {
+  tempMessageIdBase,
+  type MentionSpan,
+  type Message,
+  type MessageAttachment,
+  type MessageReaction,
+} from '@/data/types'
 import { isWebViewFileUrl } from './mediaSources'
 
 /** In UTF-16 units, after trimming */
@@ -188,6 +194,13 @@ function mergeAttachmentPreview(
     ? { ...attachment, ...size, localUrl: local.localUrl, localPreviewIsVideo: false }
     : { ...attachment, ...size }
 }
+
+/** After a change of the text, those whose words still stand where they stood. The service's event knows of the others. */
+export const mentionsKept = ({ content, mentions }: Message, changed: string): MentionSpan[] | undefined =>
+  mentions?.filter(({ offset, length }) => {
+    const end = offset + length
+    return content?.slice(offset, end) === changed.slice(offset, end)
+  })
 
 /** The viewer's messages up to this one have been read by others. */
 export function markOwnMessagesRead(list: Message[], upToId: number, viewerId: string): Message[] {

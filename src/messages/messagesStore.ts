@@ -20,6 +20,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   chronologicalList: state.chronologicalListOf,
   chronologicalIds: state.chronologicalIdsOf,
   message: state.recordOf,
+  isDeleted: state.isDeleted,
   failedMessageOf: state.failedMessageOf,
   hasMore: state.hasMore,
   hasMoreNewer: state.hasMoreNewer,

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
+import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from './composerStore'
 
 const key = 'parlivo-composer-drafts-v1'
@@ -60,6 +61,13 @@ it('ends a reply when a message is edited, and drops a quote with its reply', ()
   expect([store.getReplyTo(1), store.getReplyQuote(1)]).toEqual([message, null])
   store.setEditTarget(1, message)
   expect([store.getReplyTo(1), store.getEditText(1)]).toEqual([null, 'text'])
+})
+
+it('answers no deleted message', () => {
+  const store = start()
+  store.setReplyTo(1, sampleMessage({ id: 6, content: 'secret' }), 'secret')
+  useMessagesStore().onRemoteMessageDeleted(1, 6)
+  expect([store.getReplyTo(1), store.getReplyQuote(1)]).toEqual([null, null])
 })
 
 it('hands shared files only to the chat that was chosen for them, once', () => {

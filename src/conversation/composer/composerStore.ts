@@ -4,6 +4,7 @@ import { computed, shallowReactive, shallowRef } from 'vue'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
+import { useMessagesStore } from '@/messages/messagesStore'
 
 export interface ForwardQueue {
   sourceConvId: number
@@ -53,6 +54,7 @@ function storeDraft(conversationId: number, text: string): void {
 }
 
 export const useComposerStore = defineStore('messenger.composer', () => {
+  const messages = useMessagesStore()
   const draftByConversation = shallowReactive(readDrafts())
   const replyToByConversation = shallowReactive(new Map<number, Message>())
   const replyQuoteByConversation = shallowReactive(new Map<number, string>())
@@ -94,6 +96,12 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     else replyQuoteByConversation.delete(conversationId)
   }
 
+  /** Nothing once the message is deleted, though its text is still here. */
+  function getReplyTo(conversationId: number): Message | null {
+    const message = replyToByConversation.get(conversationId)
+    return message && !messages.isDeleted(message.id) ? message : null
+  }
+
   function clearReplyTo(conversationId: number): void {
     replyToByConversation.delete(conversationId)
     replyQuoteByConversation.delete(conversationId)
@@ -130,9 +138,9 @@ export const useComposerStore = defineStore('messenger.composer', () => {
 
     replyToByConversation,
     replyQuoteByConversation,
-    getReplyTo: (conversationId: number): Message | null => replyToByConversation.get(conversationId) ?? null,
+    getReplyTo,
     getReplyQuote: (conversationId: number): string | null =>
-      replyQuoteByConversation.get(conversationId) ?? null,
+      (getReplyTo(conversationId) && replyQuoteByConversation.get(conversationId)) ?? null,
     setReplyTo,
     clearReplyTo,
 

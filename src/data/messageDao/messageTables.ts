@@ -100,6 +100,9 @@ export const linkPreviewColumns = (preview: LinkPreview | null) => ({
   link_preview_image: preview?.image ?? null,
 })
 
+export const mentionsColumn = (mentions: MentionSpan[] | undefined): string | null =>
+  mentions?.length ? JSON.stringify(mentions) : null
+
 export const messageToRow = (message: Message): MessageRow => ({
   id: message.id,
   conversation_id: message.conversationId,
@@ -123,7 +126,7 @@ export const messageToRow = (message: Message): MessageRow => ({
   ...linkPreviewColumns(message.linkPreview),
   post_share_json: message.postShare && JSON.stringify(message.postShare),
   thread_root_id: message.threadRootId,
-  mentions_json: message.mentions?.length ? JSON.stringify(message.mentions) : null,
+  mentions_json: mentionsColumn(message.mentions),
   pinned_at: message.pinnedAt,
   pinned_by: message.pinnedBy,
 })

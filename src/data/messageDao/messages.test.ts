@@ -171,11 +171,14 @@ it('marks the texts of one sender read, up to a message', async () => {
 
 it('changes and deletes single messages', async () => {
   const preview = { url: 'https://a.example', telegram: null }
+  const mentions = [{ userId: 'ben', offset: 0, length: 3, label: 'Ben' }]
+  const replyTo = { id: 1, senderId: 'anna', hasAttachments: true, quoteStale: false, deleted: false }
   await upsertCachedMessages([
-    message({ linkPreview: preview, reactions: [reaction('a')] }),
-    message({ id: 2 }),
+    message({ linkPreview: preview, mentions, reactions: [reaction('a')] }),
+    message({ id: 2, replyTo: { ...replyTo, body: 'old', quote: 'old' } }),
   ])
-  await updateCachedMessageContent(1, 'new', true)
+  await updateCachedMessageContent(1, 1, { content: 'new', isEdited: true, mentions: undefined })
+  expect((await stored(2)).replyTo).toMatchObject({ body: 'new', quote: 'old', quoteStale: true })
   await setCachedMessagePinned(1, 'now', 'ben')
   await setCachedMessageStatus(1, 'read')
   await replaceCachedReactions(1, [reaction('b')])
@@ -183,15 +186,22 @@ it('changes and deletes single messages', async () => {
     content: 'new',
     isEdited: true,
     linkPreview: preview,
+    mentions: undefined,
     pinnedAt: 'now',
     pinnedBy: 'ben',
     status: 'read',
     reactions: [{ emoji: 'b' }],
   })
-  await updateCachedMessageContent(1, 'new', true, null)
+  await updateCachedMessageContent(1, 1, {
+    content: 'new',
+    isEdited: true,
+    mentions: undefined,
+    linkPreview: null,
+  })
   expect((await stored()).linkPreview).toBeNull()
 
-  await deleteCachedMessage(1)
+  await deleteCachedMessage(1, 1)
+  expect((await stored(2)).replyTo).toMatchObject({ body: null, hasAttachments: false, deleted: true })
   expect((await database.query('SELECT * FROM message_reactions')).values).toEqual([])
   await deleteCachedConversationMessages(1)
   expect(await getLatestCachedMessages(1, 9)).toEqual([])

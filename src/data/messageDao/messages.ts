@@ -12,6 +12,7 @@ import {
   attachmentFromRow,
   attachmentValues,
   linkPreviewColumns,
+  mentionsColumn,
   messageFromRow,
   messageToRow,
   reactionFromRow,
@@ -228,15 +229,15 @@ export const getCachedMessagesAfter = (
 export const getCachedMessage = async (conversationId: number, messageId: number): Promise<Message | null> =>
   (await read('conversation_id = ? AND id = ?', [conversationId, messageId]))[0] ?? null
 
-const update = (id: number, changes: Record<string, SqlValue>): Promise<void> =>
-  write([
-    {
-      statement: `UPDATE messages SET ${Object.keys(changes)
-        .map((column) => `${column} = ?`)
-        .join(', ')} WHERE id = ?`,
-      values: [...Object.values(changes), id],
-    },
-  ])
+const change = (changes: Partial<MessageRow>, condition: string, values: SqlValue[]): BatchEntry => ({
+  statement: `UPDATE messages SET ${Object.keys(changes)
+    .map((column) => `${column} = ?`)
+    .join(', ')} WHERE ${condition}`,
+  values: [...Object.values(changes), ...values],
+})
+
+const update = (id: number, changes: Partial<MessageRow>): Promise<void> =>
+  write([change(changes, 'id = ?', [id])])
 
 export const setCachedMessageStatus = (id: number, status: MessageStatus): Promise<void> =>
   update(id, { status })
@@ -253,18 +254,35 @@ export const setCachedMessagePinned = (
   pinnedBy: string | null,
 ): Promise<void> => update(id, { pinned_at: pinnedAt, pinned_by: pinnedBy })
 
-/** Without a link preview argument the stored one stays; null removes it. */
+export interface TextChange extends Pick<Message, 'content' | 'isEdited' | 'mentions'> {
+  /** Left out, the stored one stays. */
+  linkPreview?: LinkPreview | null
+}
+
+/** Its answers show the new text, too. */
 export const updateCachedMessageContent = (
+  conversationId: number,
   id: number,
-  content: string,
-  isEdited: boolean,
-  linkPreview?: LinkPreview | null,
+  { content, isEdited, mentions, linkPreview }: TextChange,
 ): Promise<void> =>
-  update(id, {
-    content,
-    is_edited: Number(isEdited),
-    ...(linkPreview === undefined ? {} : linkPreviewColumns(linkPreview)),
-  })
+  write([
+    change(
+      {
+        content,
+        is_edited: Number(isEdited),
+        mentions_json: mentionsColumn(mentions),
+        ...(linkPreview === undefined ? {} : linkPreviewColumns(linkPreview)),
+      },
+      'id = ?',
+      [id],
+    ),
+    {
+      statement: `UPDATE messages SET reply_to_body = ?1,
+          reply_to_quote_stale = IFNULL(INSTR(?1, reply_to_quote) = 0, 0)
+        WHERE conversation_id = ?2 AND reply_to_id = ?3`,
+      values: [content, conversationId, id],
+    },
+  ])
 
 /** Somebody read the sender's messages up to this one. */
 export const markCachedTextMessagesRead = (
@@ -286,9 +304,23 @@ export const replaceCachedReactions = (id: number, reactions: readonly MessageRe
     { statement: insertReaction, values: reactions.map((reaction) => reactionValues(reaction, id)) },
   ])
 
-/** Attachments and reactions go with their message. */
-export const deleteCachedMessage = (id: number): Promise<void> =>
-  write([{ statement: 'DELETE FROM messages WHERE id = ?', values: [id] }])
+/** Attachments and reactions go with their message, and what its answers show of it. */
+export const deleteCachedMessage = (conversationId: number, id: number): Promise<void> =>
+  write([
+    { statement: 'DELETE FROM messages WHERE id = ?', values: [id] },
+    change(
+      {
+        reply_to_deleted: 1,
+        reply_to_body: null,
+        reply_to_type: null,
+        reply_to_has_attachments: 0,
+        reply_to_attachment_type: null,
+        reply_to_attachment_thumbnail: null,
+      },
+      'conversation_id = ? AND reply_to_id = ?',
+      [conversationId, id],
+    ),
+  ])
 
 export const deleteCachedConversationMessages = (conversationId: number): Promise<void> =>
   write([{ statement: 'DELETE FROM messages WHERE conversation_id = ?', values: [conversationId] }])

@@ -1,6 +1,7 @@
 // Messages that somebody deletes, sent or not, and whole histories.
 import { holdSession, StaleSessionError } from '@/core/session/generation'
 import { deleteCachedConversationMessages, deleteCachedMessage } from '@/data/messageDao/messages'
+import type { Message } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId } from '../messageRules'
 import { previewsOf, revokePreviews } from '../pendingAttachment'
@@ -17,6 +18,7 @@ import {
   hasMore,
   isDetachedFromLatest,
   listOf,
+  noteDeleted,
   setList,
   stretches,
 } from './state'
@@ -29,7 +31,7 @@ export function onRemoteMessageDeleted(conversationId: number, messageId: number
     forgetMessage(conversationId, messageId)
     player.forget(conversationId, messageId)
     usePinnedMessagesStore().onRemoteUnpinned(conversationId, messageId)
-    void changeCache(() => deleteCachedMessage(messageId))
+    void changeCache(() => deleteCachedMessage(conversationId, messageId))
   }
 }
 
@@ -50,7 +52,7 @@ export async function deleteMessage(
     const [last] = listOf(conversationId)
     if (copy && last && !isDetachedFromLatest(conversationId))
       useConversationsStore().applyLastMessageToConversation(last, copy)
-    await changeCache(() => deleteCachedMessage(messageId))
+    await changeCache(() => deleteCachedMessage(conversationId, messageId))
     return
   }
   try {
@@ -77,12 +79,11 @@ function emptyHistory(conversationId: number): void {
   dropLoads(conversationId)
   stretches.delete(conversationId)
   hasMore.set(conversationId, false)
-  const unsent = listOf(conversationId).filter(({ id }) => isTempMessageId(id))
-  for (const { id, status } of unsent) if (status === 'failed') void takeBackMedia(id)
-  setList(
-    conversationId,
-    unsent.filter(({ status }) => status === 'sending'),
-  )
+  const isOnItsWay = ({ id, status }: Message) => isTempMessageId(id) && status === 'sending'
+  const gone = listOf(conversationId).filter((message) => !isOnItsWay(message))
+  for (const { id } of gone) if (isTempMessageId(id)) void takeBackMedia(id)
+  noteDeleted(gone)
+  setList(conversationId, listOf(conversationId).filter(isOnItsWay))
   player.forget(conversationId)
   usePinnedMessagesStore().onHistoryCleared(conversationId)
   void changeCache(() => deleteCachedConversationMessages(conversationId))

@@ -2,24 +2,22 @@
 import { holdSession } from '@/core/session/generation'
 import {
   deleteCachedSendingDuplicates,
-  getCachedMessage,
   markCachedTextMessagesRead,
   setCachedMessageListened,
   setCachedMessagePinned,
   setCachedMessageTranscript,
-  updateCachedMessageContent,
 } from '@/data/messageDao/messages'
 import type { ReactionUpdate } from '@/data/realtime/protocol'
-import type { LinkPreview, Message } from '@/data/types'
+import type { Message } from '@/data/types'
 import { fieldsOf, idOf, trimmed } from '@/data/wireFields'
 import { normalizeWireMessage } from '@/data/wireMessage'
 import { useConversationsStore } from '../conversationsStore'
 import { prefetchMessagesMedia } from '../mediaCache'
 import { findEchoedCopy, withViewerReactionFlags } from '../messageRules'
-import { usePinnedMessagesStore } from '../pinnedMessagesStore'
 import { changeCache } from '../repository/cacheQueue'
 import { cacheNewMessage } from '../repository/continuity'
 import { mapWireMessage } from '../repository/messages'
+import { showEdit, showLatePreview } from './edits'
 import { applyEvent, newestGates } from './gate'
 import { confirmReactions, markConversationRead } from './marks'
 import {
@@ -90,30 +88,13 @@ export async function onRemoteMessageUpdated(payload: unknown, viewerId: string 
   const wire = normalizeWireMessage(payload)
   if (!wire) return
   const { content, isEdited, mentions, linkPreview } = mapWireMessage(wire, viewerId)
-  const preview = 'link_preview' in update ? { linkPreview } : {}
-  // It comes with the text as it was when the service began to look, which may have been changed since.
-  const isLatePreview = 'link_preview' in update && !isEdited
-  await applyEvent(conversationId, () => {
-    if (isLatePreview) return showLatePreview(conversationId, messageId, linkPreview)
-    const edited = patchMessage(conversationId, messageId, { content, isEdited, mentions, ...preview })
-    if (edited) useConversationsStore().applyLastMessageToConversation(edited)
-    void usePinnedMessagesStore().onMessageEdited(conversationId, messageId)
-    void changeCache(() =>
-      updateCachedMessageContent(messageId, content ?? '', isEdited, preview.linkPreview),
-    )
-  })
-}
-
-function showLatePreview(conversationId: number, messageId: number, linkPreview: LinkPreview | null): void {
-  const belongsTo = ({ content, isEdited }: Message) =>
-    !isEdited || !linkPreview || Boolean(content?.includes(linkPreview.url))
-  const held = findMessage(conversationId, messageId)
-  if (held && belongsTo(held)) patchMessage(conversationId, messageId, { linkPreview })
-  void changeCache(async () => {
-    const cached = await getCachedMessage(conversationId, messageId)
-    if (cached && belongsTo(cached))
-      await updateCachedMessageContent(messageId, cached.content ?? '', cached.isEdited, linkPreview)
-  })
+  const hasPreview = 'link_preview' in update
+  const change = { content, isEdited, mentions, ...(hasPreview ? { linkPreview } : {}) }
+  await applyEvent(conversationId, () =>
+    hasPreview && !isEdited
+      ? showLatePreview(conversationId, messageId, linkPreview)
+      : showEdit(conversationId, messageId, change),
+  )
 }
 
 /** Somebody has read the chat up to this message. */

@@ -6,7 +6,7 @@ import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isRefusal } from '@/data/chatTransport'
-import type { Message } from '@/data/types'
+import type { Message, MessageReplyRef } from '@/data/types'
 import {
   findCopy,
   isSameRecord,
@@ -32,7 +32,8 @@ const maxWithdrawn = 20
 /** The senders' ids of messages that were deleted before the service had answered. The app may end before it does. */
 const withdrawn = new Set<string | undefined>(readLocal(withdrawnKey)?.split(' ').filter(Boolean))
 /** Deleted messages, under their own ids and their senders': none may come back with an answer that was on its way. */
-const deleted = new Set<number | string | undefined>(withdrawn)
+const deleted = shallowReactive(new Set<number | string | undefined>(withdrawn))
+export const isDeleted = (messageId: number): boolean => deleted.has(messageId)
 
 /** Whether there are messages beyond the oldest loaded one; nothing while that is not known */
 export const hasMore = shallowReactive(new Map<number, boolean>())
@@ -151,6 +152,17 @@ export function patchMessage(
   return next
 }
 
+/** What the answers to a message show of it. */
+export function patchReplies(
+  conversationId: number,
+  messageId: number,
+  change: (reply: MessageReplyRef) => Partial<MessageReplyRef>,
+): void {
+  for (const { id, replyTo } of listOf(conversationId))
+    if (replyTo?.id === messageId)
+      patchMessage(conversationId, id, { replyTo: { ...replyTo, ...change(replyTo) } })
+}
+
 /** Shows a message that the service does not have yet. */
 export const addLocalCopy = (copy: Message): void =>
   setList(copy.conversationId, mergeMessageLists([copy], listOf(copy.conversationId)))
@@ -170,8 +182,12 @@ export function forgetMessage(conversationId: number, messageId: number): void {
     withdrawn.add(clientMessageId)
     writeLocal(withdrawnKey, [...withdrawn].slice(-maxWithdrawn).join(' '))
   }
-  removeMessage(conversationId, messageId)
+  setList(conversationId, admit(listOf(conversationId)))
 }
+
+/** For a whole history: nobody can answer any of it any more. */
+export const noteDeleted = (messages: readonly Message[]): void =>
+  messages.forEach(({ id }) => deleted.add(id))
 
 /** Its sender deleted the message while it was on its way: it must not be posted, or be deleted for everyone. */
 export const isWithdrawn = ({ clientMessageId }: Pick<Message, 'clientMessageId'>): boolean =>
@@ -185,6 +201,24 @@ export function noteReadByOthers(conversationId: number, upToId: number, viewerI
   setList(conversationId, markOwnMessagesRead(listOf(conversationId), upToId, viewerId))
 }
 
+/** An answer keeps whom it answers and what it quotes itself, not what the deleted message said. */
+function withoutDeleted(message: Message): Message {
+  const { replyTo } = message
+  if (!replyTo || replyTo.deleted || !deleted.has(replyTo.id)) return message
+  const { id, senderId, senderName, quote, quoteStale } = replyTo
+  const left = {
+    id,
+    senderId,
+    senderName,
+    quote,
+    quoteStale,
+    body: null,
+    hasAttachments: false,
+    deleted: true,
+  }
+  return { ...message, replyTo: left }
+}
+
 /**
  * Those that nobody deleted. A message that its sender deleted before the service had answered, and that the service has
  * after all, is deleted there for everyone.
@@ -192,7 +226,9 @@ export function noteReadByOthers(conversationId: number, upToId: number, viewerI
 export function admit(messages: readonly Message[]): Message[] {
   for (const message of messages)
     if (isWithdrawn(message) && !isTempMessageId(message.id) && !deleted.has(message.id)) takeBack(message)
-  return messages.filter(({ id, clientMessageId }) => !deleted.has(id) && !deleted.has(clientMessageId))
+  return messages
+    .filter(({ id, clientMessageId }) => !deleted.has(id) && !deleted.has(clientMessageId))
+    .map(withoutDeleted)
 }
 
 const withReadMarks = (conversationId: number, messages: Message[]): Message[] =>

@@ -5,7 +5,7 @@ import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '../conversationsStore'
 import { deleteServerMessage, postTextMessage, updateMessageText } from '../repository/messages'
-import { deleteMessage } from './deletion'
+import { deleteMessage, onRemoteMessageDeleted } from './deletion'
 import { onRemoteMessageUpdated } from './remote'
 import { chronologicalListOf, listOf, receive, recordOf, sendError } from './state'
 import { editText, sendText } from './texts'
@@ -128,6 +128,25 @@ describe('a text that is changed', () => {
       throw new Error('no answer')
     })
     expect(await editText(1, 1, 'new')).toBe(isAccepted)
+  })
+
+  it('changes above its answers, too, and names nobody in the wrong place', async () => {
+    const reply = { senderId: 'anna', hasAttachments: false, quoteStale: false, deleted: false }
+    const answer = (id: number) =>
+      sampleMessage({ id, conversationId: 1, replyTo: { ...reply, id: 1, body: 'old', quote: 'old' } })
+    const mentions = [
+      { userId: 'ben', offset: 0, length: 4, label: 'ben' },
+      { userId: 'grace', offset: 9, length: 6, label: 'grace' },
+    ]
+    receive(1, [sampleMessage({ id: 1, conversationId: 1, content: '@ben and @grace', mentions }), answer(2)])
+    vi.mocked(updateMessageText).mockResolvedValue()
+    await editText(1, 1, '@ben or @grace')
+    expect(recordOf(1)?.mentions).toEqual(mentions.slice(0, 1))
+    expect(recordOf(2)?.replyTo).toMatchObject({ body: '@ben or @grace', quoteStale: true })
+
+    onRemoteMessageDeleted(1, 1)
+    receive(1, [answer(3)]) // from a page that was on its way
+    for (const id of [2, 3]) expect(recordOf(id)?.replyTo).toMatchObject({ body: null, deleted: true })
   })
 
   it('does not get its old words, or their link, back with a preview that is found late', async () => {

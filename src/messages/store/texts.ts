@@ -1,10 +1,14 @@
 // Sending what needs no upload: texts, stickers and posts to share; and changing a text that was sent.
 import { holdSession } from '@/core/session/generation'
-import { updateCachedMessageContent } from '@/data/messageDao/messages'
 import type { LinkPreview, MentionSpan, Message, PostShareRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
-import { isTempMessageId, maxMessageLength, newClientMessageId, nextTempMessageId } from '../messageRules'
-import { changeCache } from '../repository/cacheQueue'
+import {
+  isTempMessageId,
+  maxMessageLength,
+  mentionsKept,
+  newClientMessageId,
+  nextTempMessageId,
+} from '../messageRules'
 import { cacheNewMessage } from '../repository/continuity'
 import {
   postPostShareMessage,
@@ -16,8 +20,9 @@ import {
 } from '../repository/messages'
 import { changeTurns, postTurns } from '../repository/turns'
 import { addStickerRecent } from '../stickerRecents'
+import { showEdit } from './edits'
 import { cacheLocalCopy, moveFollowers, newLocalCopy, replyReference } from './localCopy'
-import { addLocalCopy, findMessage, isWithdrawn, patchMessage, sendError, settleSend } from './state'
+import { addLocalCopy, findMessage, isWithdrawn, sendError, settleSend } from './state'
 
 /** A text too long for one message goes out in pieces: all are shown first, then they are sent one after another. */
 export interface SendOptions {
@@ -179,14 +184,14 @@ export async function editText(
   const content = checkedText(text)
   if (!content) return false
   const holds = holdSession()
-  const shown = () => findMessage(conversationId, messageId)?.content
+  const message = () => findMessage(conversationId, messageId)
   return changeTurns.take(messageId, async () => {
-    const before = shown()
+    const before = message()
     try {
       if (holds()) await updateMessageText(conversationId, messageId, content, linkPreview)
     } catch (error) {
       // The event that tells of the new text may come where the answer is lost.
-      if (holds() && shown() === content && before !== content) return true
+      if (holds() && message()?.content === content && before?.content !== content) return true
       if (!holds()) return false
       console.error('[messagesStore] editText failed:', error)
       sendError.value = 'send_failed'
@@ -194,19 +199,10 @@ export async function editText(
     }
     if (!holds()) return false
     // An event may have brought a later text before this answer came.
-    if (shown() === before) showEdit(conversationId, messageId, content, linkPreview)
+    if (message()?.content !== before?.content) return true
+    const preview = linkPreview === undefined ? {} : { linkPreview }
+    const mentions = before && mentionsKept(before, content)
+    showEdit(conversationId, messageId, { content, isEdited: true, mentions, ...preview })
     return true
   })
-}
-
-function showEdit(
-  conversationId: number,
-  messageId: number,
-  content: string,
-  linkPreview?: LinkPreview | null,
-): void {
-  void changeCache(() => updateCachedMessageContent(messageId, content, true, linkPreview))
-  const preview = linkPreview === undefined ? {} : { linkPreview }
-  const edited = patchMessage(conversationId, messageId, { content, isEdited: true, ...preview })
-  if (edited) useConversationsStore().applyLastMessageToConversation(edited)
 }
