@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { memoryFiles } from '@/core/platform/memoryFiles'
+import { provideDeviceFiles } from '@/core/platform/files'
 import { binding } from './phone'
 
 const phone = vi.hoisted(() => ({ calls: [] as string[], files: new Set<string>(), broken: false }))
@@ -11,12 +13,14 @@ vi.mock('@capacitor-community/sqlite', () => {
     },
     isDBOpen: async () => ({ result: false }),
     query: async (statement: string) => void phone.calls.push(statement),
-    executeSet: async (set: { values: unknown[] }[]) => {
+    executeSet: async (set: { statement: string; values: unknown[] }[]) => {
       if (!set.length) throw new Error('Must provide a non-empty set')
+      if (set.some(({ statement }) => statement.startsWith('DELETE'))) phone.calls.push('reads the schema')
       phone.calls.push(JSON.stringify(set.map(({ values }) => values)))
     },
     async delete() {
       phone.calls.push('delete')
+      if (phone.broken) throw new Error('not a database')
       phone.files.delete(name)
     },
   })
@@ -67,6 +71,8 @@ it('folds the log into the file before it deletes it, and deletes a broken file 
     'forget',
   ])
 
+  const remove = async (path: string) => void phone.files.delete(path.replace('SQLite.db', ''))
+  provideDeviceFiles({ ...memoryFiles(), remove })
   phone.files.add('a')
   phone.broken = true
   await binding.delete('a')

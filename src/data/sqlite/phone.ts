@@ -1,5 +1,7 @@
 // The phone's own SQLite, through the platform's plugin.
 import { CapacitorSQLite, SQLiteConnection, type SQLiteDBConnection } from '@capacitor-community/sqlite'
+import { platform } from '@/core/platform/device'
+import { deviceFiles } from '@/core/platform/files'
 import { runsOf, type DatabaseConnection, type SqliteBinding } from './binding'
 
 const plugin = new SQLiteConnection(CapacitorSQLite)
@@ -13,6 +15,9 @@ async function connect(name: string): Promise<SQLiteDBConnection> {
     : plugin.createConnection(name, false, 'no-encryption', 1, false)
 }
 
+/** Android's plugin reads the schema of all tables before a statement that begins with DELETE, and holds all others up. */
+const plain = (statement: string): string => statement.replace(/^\s*DELETE\b/i, '/**/DELETE')
+
 async function open(name: string): Promise<DatabaseConnection> {
   const database = await connect(name)
   if (!(await database.isDBOpen()).result) await database.open()
@@ -23,7 +28,7 @@ async function open(name: string): Promise<DatabaseConnection> {
       return { values: ((await database.query(statement, values)).values ?? []) as Row[] }
     },
     async run(statement, values = []) {
-      await database.run(statement, values)
+      await database.run(plain(statement), values)
     },
     async execute(statement) {
       await database.execute(statement, false)
@@ -31,7 +36,7 @@ async function open(name: string): Promise<DatabaseConnection> {
     async runBatch(entries, inTransaction = true) {
       // One run each: for a list of lists Android writes the values into the statement's text.
       const set = entries.flatMap((entry) =>
-        runsOf(entry).map((values) => ({ statement: entry.statement, values })),
+        runsOf(entry).map((values) => ({ statement: plain(entry.statement), values })),
       )
       if (set.length) await database.executeSet(set, inTransaction)
     },
@@ -58,6 +63,12 @@ async function remove(name: string): Promise<void> {
   }
   try {
     await database.delete()
+  } catch {
+    // The plugin opens what it deletes, and refuses when it is too broken for that. Its files lie in the app's folder on
+    // iOS, and beside it on Android.
+    const folder = platform() === 'android' ? '../databases/' : ''
+    for (const ending of ['', '-wal', '-shm'])
+      await deviceFiles()?.remove(`${folder}${name}SQLite.db${ending}`)
   } finally {
     await plugin.closeConnection(name, false)
   }
