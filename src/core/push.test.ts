@@ -152,11 +152,15 @@ it('on iOS opening any chat takes all notifications away', async () => {
   expect(phone.cleared).toEqual(['all delivered'])
 })
 
+it('the chat whose notification started the app is opened', async () => {
+  phone.pending = '8'
+  await push.openPendingConversation()
+  expect(page()).toBe('/messenger/chat/8')
+})
+
 it('the device is registered for every user who starts a session, and taken back at the end', async () => {
   const log = fakeService(() => ({ status: 200 }))
-  phone.pending = '8'
-  await push.startPush()
-  expect(page()).toBe('/messenger/chat/8') // the notification that started the app
+  await push.registerPushTokenForSession()
   await push.registerPushTokenForSession()
   await push.unregisterCurrentPushToken()
   const registration = { token: 'push token', platform: 'android', device_id: 'device' }

@@ -30,9 +30,16 @@ async function postDeviceToken(value: string): Promise<void> {
   }
 }
 
-/** Tells the service that this device now belongs to the user who has just started a session. */
+/** Tells the service whose device this is now that a session has started. The first one is asked for the permission. */
 export async function registerPushTokenForSession(): Promise<void> {
-  if (token) await postDeviceToken(token)
+  if (token) return postDeviceToken(token)
+  if (asked || !isPhone()) return
+  asked = true
+  const onError = (error: unknown) => console.error('[Push] registration error:', error)
+  await registerForPush((value) => {
+    token = value
+    void postDeviceToken(value)
+  }, onError).catch(onError)
 }
 
 /** The service sends nothing here any more. The next user of the device gets the same token. */
@@ -99,17 +106,8 @@ export function listenForPushes(): void {
   })
 }
 
-/** After the session has started at launch: registers the device and opens the chat whose notification began it all. */
-export async function startPush(): Promise<void> {
-  if (!isPhone()) return
-  if (!asked) {
-    asked = true
-    const onError = (error: unknown) => console.error('[Push] registration error:', error)
-    await registerForPush((value) => {
-      token = value
-      void postDeviceToken(value)
-    }, onError).catch(onError)
-  }
+/** Once the session has started at launch: the chat whose notification began it all. */
+export async function openPendingConversation(): Promise<void> {
   const pending = await takePendingConversation()
   if (pending) await openConversationFromPush(pending)
 }
