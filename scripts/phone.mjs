@@ -1,0 +1,110 @@
+// Enters in the Android and iOS projects that Capacitor generates what only their own files can say. Capacitor runs it by
+// itself at the end of each `cap add` and `cap sync`; what is there already stays.
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { root } from './packages.mjs'
+
+const has = (file) => existsSync(resolve(root, file))
+
+function change(file, edit) {
+  if (!has(file)) return
+  const path = resolve(root, file)
+  const before = readFileSync(path, 'utf8')
+  const after = edit(before)
+  if (after === before) return
+  writeFileSync(path, after)
+  console.log(`Completed ${file}`)
+}
+
+/** Each entry stands before the last occurrence of `place`, unless the file mentions its name. */
+const enter = (file, entries) =>
+  change(file, (text) => {
+    for (const [name, entry, place] of entries) {
+      if (text.includes(name)) continue
+      const at = text.lastIndexOf(place)
+      if (at < 0) throw new Error(`${file} lacks ${name}, and has no "${place}" to put it before`)
+      text = text.slice(0, at) + entry + text.slice(at)
+    }
+    return text
+  })
+
+// The reader of codes needs Android 8.
+change('android/variables.gradle', (text) =>
+  text.replace(/(minSdkVersion = )(\d+)/, (_, name, version) => name + Math.max(26, version)),
+)
+
+const permissions = ['CAMERA', 'RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'READ_CONTACTS', 'WRITE_CONTACTS']
+enter('android/app/src/main/AndroidManifest.xml', [
+  // The page makes room for the keyboard; a web view that shrinks as well would do it twice.
+  [
+    'windowSoftInputMode',
+    'android:windowSoftInputMode="adjustNothing"\n            ',
+    'android:name=".MainActivity"',
+  ],
+  ...permissions.map((name) => [
+    `android.permission.${name}"`,
+    `    <uses-permission android:name="android.permission.${name}" />\n`,
+    '</manifest>',
+  ]),
+])
+
+// Without the keys of a Firebase project the plugin would end the app as soon as notifications are allowed.
+if (!has('android/app/google-services.json'))
+  change('android/app/src/main/assets/capacitor.plugins.json', (text) => {
+    console.log('The Android app gets no notifications: android/app/google-services.json is missing')
+    const plugins = JSON.parse(text).filter(({ pkg }) => pkg !== '@capacitor/push-notifications')
+    return JSON.stringify(plugins, null, '\t')
+  })
+
+// iOS ends an app that asks for one of these without giving a reason.
+const reasons = {
+  NSCameraUsageDescription: 'For photos, video messages, calls and QR codes.',
+  NSContactsUsageDescription: 'To find the people you know.',
+  NSMicrophoneUsageDescription: 'For voice messages, video messages and calls.',
+  NSPhotoLibraryAddUsageDescription: 'To save photos and videos from your chats.',
+  NSPhotoLibraryUsageDescription: 'To send photos and videos.',
+}
+enter(
+  'ios/App/App/Info.plist',
+  Object.entries(reasons).map(([name, reason]) => [
+    `<key>${name}</key>`,
+    `\t<key>${name}</key>\n\t<string>${reason}</string>\n`,
+    '</dict>\n</plist>',
+  ]),
+)
+
+// The address for notifications reaches the page through the app's delegate, and is given to apps that are entitled alone.
+enter('ios/App/App/AppDelegate.swift', [
+  [
+    'capacitorDidRegisterForRemoteNotifications',
+    `
+    func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
+        NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
+    }
+
+    func application(_ application: UIApplication, didFailToRegisterForRemoteNotificationsWithError error: Error) {
+        NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
+    }
+`,
+    '}',
+  ],
+])
+if (has('ios') && !has('ios/App/App/App.entitlements'))
+  writeFileSync(
+    resolve(root, 'ios/App/App/App.entitlements'),
+    `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+	<key>aps-environment</key>
+	<string>development</string>
+</dict>
+</plist>
+`,
+  )
+change('ios/App/App.xcodeproj/project.pbxproj', (text) => {
+  const entitled = text.includes('CODE_SIGN_ENTITLEMENTS')
+    ? text
+    : text.replace(/(\s+)(?=CODE_SIGN_STYLE)/g, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;$1')
+  return entitled.replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;')
+})
