@@ -8,19 +8,19 @@ export type ScannedQr =
 /** What a code means to this app: its links in every form that was ever written into one. */
 export function parseScannedQr(text: string): ScannedQr {
   const raw: ScannedQr = { kind: 'raw', value: text }
-  if (!URL.canParse(text)) return raw
-  const { host, pathname, searchParams } = new URL(text)
+  try {
+    return readLink(new URL(text)) ?? raw
+  } catch {
+    return raw // no link, or one that breaks off within a character
+  }
+}
+
+function readLink({ host, pathname, searchParams }: URL): ScannedQr | null {
   const token = searchParams.get('token')?.trim()
   if (token && (host === 'desktop-login' || pathname.includes('desktop-login')))
     return { kind: 'desktop_login', token }
   const code = searchParams.get('code')
-  if (code) {
-    try {
-      return { kind: 'invite_code', code: decodeURIComponent(code).trim() }
-    } catch {
-      return raw
-    }
-  }
+  if (code) return { kind: 'invite_code', code: decodeURIComponent(code).trim() }
   const invited = /\/(?:social|messenger)\/invite\/([^/]+)/.exec(pathname)?.[1] ?? searchParams.get('user_id')
-  return invited ? { kind: 'user_id', userId: invited } : raw
+  return invited ? { kind: 'user_id', userId: invited } : null
 }

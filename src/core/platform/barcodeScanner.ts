@@ -3,20 +3,35 @@
 import { registerPlugin } from '@capacitor/core'
 
 interface BarcodeScannerPlugin {
-  scanBarcode(options: { hint: number; scanInstructions: string; scanButton: boolean }): Promise<{
-    ScanResult?: string
-  }>
+  /** iOS refuses when one of them is missing. */
+  scanBarcode(options: {
+    hint: number
+    scanInstructions: string
+    scanButton: boolean
+    cameraDirection: number
+    scanOrientation: number
+  }): Promise<{ ScanResult: string }>
 }
 
 const everyFormat = 17
+const backCamera = 1
+const anyOrientation = 3
+const cancelled = 'OS-PLUG-BARC-0006'
 const scanner = registerPlugin<BarcodeScannerPlugin>('CapacitorBarcodeScanner')
 
 /** What the code says; an empty text when its user backs out. */
 export async function scanNatively(instructions: string): Promise<string> {
-  const { ScanResult: text } = await scanner.scanBarcode({
-    hint: everyFormat,
-    scanInstructions: instructions,
-    scanButton: false,
-  })
-  return text?.trim() ?? ''
+  try {
+    const { ScanResult: text } = await scanner.scanBarcode({
+      hint: everyFormat,
+      scanInstructions: instructions,
+      scanButton: false,
+      cameraDirection: backCamera,
+      scanOrientation: anyOrientation,
+    })
+    return text.trim()
+  } catch (error) {
+    if ((error as { code?: string }).code === cancelled) return ''
+    throw error
+  }
 }
