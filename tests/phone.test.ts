@@ -1,4 +1,5 @@
 // The app on a phone: it remembers its user and their chats, and obeys Back and the notifications.
+import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { Phone } from './phone'
 import { Talker } from './talker'
@@ -7,22 +8,48 @@ class Owner extends Talker {
   isAt = (path: RegExp) => this.page.waitForURL((url) => path.test(url.pathname))
   /** The number of the open chat */
   chat = () => this.page.url().split('/').at(-1)!
+  connects = () => this.page.waitForEvent('websocket')
+  /** Answers how to learn of the connections made since. */
+  countsConnections() {
+    let count = 0
+    this.page.on('websocket', () => (count += 1))
+    return () => count
+  }
+  async sendsVideo(caption: string) {
+    const video = {
+      name: 'hello.mp4',
+      mimeType: 'video/mp4',
+      buffer: readFileSync('service/pictures/hello.webm'),
+    }
+    await this.page.locator('input[type=file]').setInputFiles(video)
+    await this.writes(caption)
+    await this.row(caption).waitFor()
+  }
 }
 
 it.each(['android', 'ios'] as const)(
   'starts on %s without a network from what the phone keeps',
   async (platform) => {
+    const world = crypto.randomUUID()
     const phone = new Phone(platform)
-    const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone })
+    const anna = await Owner.signsIn('anna', world, { phone })
     await anna.opensAndReads('Ben Carter')
     await anna.writes('Kept on my phone')
-    await anna.leaves()
 
     await anna.meets('silent', {})
-    phone.answers('Network', { getStatus: () => ({ connected: false }) })
+    await phone.joins('none')
+    await anna.sendsVideo('From the tunnel')
+    await anna.leaves()
     await anna.reloads()
     await anna.opens('Ben Carter')
     await anna.sees('Kept on my phone')
+
+    // What waited leaves by itself.
+    const ben = await Owner.signsIn('ben', world)
+    await anna.meets('silent', { on: false })
+    await phone.joins('cellular')
+    await ben.opens('Анна Соколова')
+    await ben.sees('From the tunnel')
   },
 )
 
@@ -47,4 +74,28 @@ it('closes a chat with Back before it closes the app, and opens one from its not
   phone.answers('NotificationState', { consumePendingOpenConversation: () => ({ conversationId: chat }) })
   await anna.reloads()
   await anna.isWith('Ben Carter')
+})
+
+it('keeps its connection for as long as the phone stays in one network', async () => {
+  const phone = new Phone('android')
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone })
+  await anna.opensAndReads('Ben Carter')
+  const connections = anna.countsConnections()
+  for (const connected of [false, true, false, true])
+    await phone.tells('Network.networkStatusChange', { connected, connectionType: 'wifi' })
+  await anna.writesOften('ben', 'From my other phone', 1)
+  await anna.sees('From my other phone')
+  expect(connections()).toBe(0)
+  const connected = anna.connects()
+  await phone.joins('cellular')
+  await connected
+})
+
+it('reads the code of somebody else with an iPhone', async () => {
+  const phone = new Phone('ios')
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone })
+  phone.sees('parlivo://invite?user_id=u-103')
+  await anna.goesToContacts()
+  await anna.presses('Сканировать QR-код')
+  await anna.isAt(/profile\/u-103$/)
 })

@@ -3,6 +3,8 @@
 //   const phone = new Phone('android')
 //   const anna = await Talker.signsIn('anna', world, { phone })
 //   await phone.pressesBack()
+//   await phone.joins('cellular')                              another network, or "none"
+//   phone.sees('parlivo://join?code=...')                      a code before its camera
 //   await phone.tells('NativeVoice.ended')                     an event of a plugin, once the client listens for it
 //   phone.answers('NativeVoiceRecorder', {                     a plugin that only some journeys need, or other answers
 //     start: () => {},                                         of one below; name all its methods before the start
@@ -11,6 +13,7 @@
 //
 // What a plugin is asked arrives as the one argument of its method. One that throws refuses; a `code` goes along. Plugins
 // without answers are missing, as in an app built without them. Preferences, files and databases outlive a reload.
+import { extname } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { memorySqlite } from '../src/data/sqlite/memory'
 import type { BatchEntry, DatabaseConnection, SqlValue } from '../src/data/sqlite/binding'
@@ -20,6 +23,19 @@ type Answers = Record<string, Answer>
 
 const nothing = () => {}
 const fileAddress = '/_capacitor_file_/'
+/** By the ending, as a phone tells it. */
+const fileTypes: Record<string, string> = {
+  jpg: 'image/jpeg',
+  png: 'image/png',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  svg: 'image/svg+xml',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  m4a: 'audio/mp4',
+}
+
+const refusal = (message: string, code: string) => Object.assign(new Error(message), { code })
 
 function preferences(values: Map<string, string>): Answers {
   return {
@@ -105,16 +121,28 @@ function sqlite(platform: string): Answers {
 export class Phone {
   private readonly files = new Map<string, Buffer>()
   private readonly values = new Map<string, string>()
+  private network: object
+  private code: string | null = null
   private readonly plugins: Record<string, Answers>
   private context!: BrowserContext
 
   constructor(private readonly platform: 'android' | 'ios') {
+    this.network = this.networkOf('wifi')
     this.plugins = {
       App: {
         getState: () => ({ isActive: true }),
         // Newer than the release notes of the local service, which would cover the first screen
         getInfo: () => ({ version: '1.0.1', build: '2' }),
         exitApp: nothing,
+      },
+      CapacitorBarcodeScanner: {
+        scanBarcode: (asked: object) => {
+          const needed = ['hint', 'scanInstructions', 'scanButton', 'cameraDirection', 'scanOrientation']
+          if (platform === 'ios' && needed.some((option) => !(option in asked)))
+            throw refusal('Scanning parameters are invalid.', 'OS-PLUG-BARC-0008')
+          if (this.code === null) throw refusal('The process was cancelled.', 'OS-PLUG-BARC-0006')
+          return { ScanResult: this.code, format: 0 }
+        },
       },
       CapacitorSQLite: sqlite(platform),
       Device: {
@@ -124,11 +152,11 @@ export class Phone {
       Filesystem: filesystem(this.files),
       Haptics: { impact: nothing, vibrate: nothing },
       Keyboard: { hide: nothing, setScroll: nothing, setAccessoryBarVisible: nothing },
-      Network: { getStatus: () => ({ connected: true }) },
+      Network: { getStatus: () => this.network },
       Preferences: preferences(this.values),
       PushNotifications: {
         requestPermissions: () => ({ receive: 'granted' }),
-        register: nothing,
+        register: () => void this.tells('PushNotifications.registration', { value: 'a-token' }),
         removeAllDeliveredNotifications: nothing,
       },
       SplashScreen: { hide: nothing },
@@ -161,6 +189,22 @@ export class Phone {
     return `file:///${path}`
   }
 
+  /** Android checks the internet with a service of its own, which the local one is not. */
+  private readonly networkOf = (connectionType: string) => ({
+    connected: this.platform === 'ios' && connectionType !== 'none',
+    connectionType,
+  })
+
+  async joins(network: 'wifi' | 'cellular' | 'none') {
+    this.network = this.networkOf(network)
+    await this.tells('Network.networkStatusChange', this.network)
+  }
+
+  /** Whoever scans while there is no code has to back out. */
+  sees(code: string) {
+    this.code = code
+  }
+
   /** Makes every page of the context, from its next start, the page of this phone's app. */
   async runs(context: BrowserContext) {
     this.context = context
@@ -175,7 +219,7 @@ export class Phone {
     await context.route(`**${fileAddress}**`, (route) => {
       const path = decodeURIComponent(new URL(route.request().url()).pathname.slice(fileAddress.length))
       const body = this.files.get(path)
-      return route.fulfill(body ? { body } : { status: 404 })
+      return route.fulfill(body ? { body, contentType: fileTypes[extname(path).slice(1)] } : { status: 404 })
     })
     const methods = Object.entries(this.plugins).map(
       ([name, answers]) => [name, Object.keys(answers)] as const,
@@ -223,6 +267,15 @@ function playBridge(phone: {
   page[phone.platform === 'ios' ? 'webkit' : 'androidBridge'] = { messageHandlers: { bridge: {} } }
   // An app begins with its first page; here the browser's empty one lies before it.
   Object.defineProperty(history, 'length', { value: history.length - 1 })
+  const ask = window.fetch
+  if (phone.platform === 'ios')
+    window.fetch = async (...asked) => {
+      const answer = await ask(...asked)
+      const isUnnumbered = /_capacitor_file_.*\.(mp4|m4a)$/.test(answer.url) // sound and video have no status there
+      return isUnnumbered
+        ? Object.defineProperties(answer, { status: { value: 0 }, ok: { value: false } })
+        : answer
+    }
   page.hearPhone = (event, data) => {
     const heard = [...listeners.values()].filter((listener) => listener.event === event)
     for (const { callback } of heard) callback(data)

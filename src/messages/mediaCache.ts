@@ -22,7 +22,7 @@ const mediaPool = {
 const stickerPool = { table: 'media_cache', condition: "kind = 'sticker'", maxBytes: 50 * megabyte } as const
 
 const extensionOf = (mimeType: string): string =>
-  ['png', 'webp', 'gif', 'mp4', 'webm'].find((name) => mimeType.toLowerCase().includes(name)) ?? 'jpg'
+  ['png', 'webp', 'gif', 'svg', 'mp4', 'webm'].find((name) => mimeType.toLowerCase().includes(name)) ?? 'jpg'
 
 /** Ids come from other people: one with a slash or two dots must not lead out of the folder. */
 const fileNameOf = (mediaId: string): string => encodeURIComponent(mediaId).replaceAll('%', '=')

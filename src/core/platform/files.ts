@@ -11,6 +11,13 @@ const load = () => import('@capacitor/filesystem')
 /** Files cross the bridge as text. One text of a whole video would take 350 MB; whole triples of bytes can be joined. */
 const pieceBytes = 3 * 256 * 1024
 
+/** iOS gives sound and video no status; what is missing fails there. */
+async function fetchFile(address: string): Promise<Blob> {
+  const answer = await fetch(address)
+  if (answer.status >= 400) throw new Error(`Not readable: ${address}`)
+  return answer.blob()
+}
+
 const phoneFiles: FileStore = {
   async write(path, content) {
     const { Directory, Filesystem } = await load()
@@ -24,9 +31,8 @@ const phoneFiles: FileStore = {
 
   async read(path) {
     const address = await phoneFiles.addressOf(path)
-    const answer = address && (await fetch(address))
-    if (!answer || !answer.ok) throw new Error(`Not readable: ${path}`)
-    return answer.blob()
+    if (!address) throw new Error(`Not readable: ${path}`)
+    return fetchFile(address)
   },
 
   async addressOf(path) {
@@ -67,8 +73,4 @@ export const provideDeviceFiles = (store: FileStore | null): void => void (files
 export const nativeFileAddress = (path: string): string => Capacitor.convertFileSrc(path)
 
 /** A file anywhere on the phone, by the path that another app or a plugin of ours gives. */
-export async function readNativeFile(path: string): Promise<Blob> {
-  const answer = await fetch(nativeFileAddress(path))
-  if (!answer.ok) throw new Error(`Not readable: ${path}`)
-  return answer.blob()
-}
+export const readNativeFile = (path: string): Promise<Blob> => fetchFile(nativeFileAddress(path))
