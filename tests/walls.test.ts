@@ -70,6 +70,16 @@ class Neighbour extends Talker {
     }
     await this.publishes()
   }
+  private async choosesFor(post: string, ...items: string[]) {
+    await this.post(post).getByRole('button', { name: 'Edit' }).click()
+    for (const name of items) await this.page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  async rewrites(post: string, text: string) {
+    await this.choosesFor(post, 'Edit')
+    await this.post(post).getByRole('textbox', { name: "What's new?" }).fill(text)
+    await this.post(post).getByRole('button', { name: 'Publish' }).click()
+  }
+  deletes = (post: string) => this.choosesFor(post, 'Delete post', 'Delete post?')
   async votes(poll: string, answer: string) {
     await this.post(poll).getByRole('checkbox', { name: answer }).click()
     await this.post(poll).getByRole('button', { name: 'Publish' }).click()
@@ -80,16 +90,18 @@ class Neighbour extends Talker {
     this.post(post)
       .getByRole('button', { name: /comment/ })
       .click()
+  private readonly comment = () => this.comments().getByRole('textbox')
+  beginsComment = (text: string) => this.comment().fill(text)
+  hasBegunComment = (text: string) => expect.poll(() => this.comment().inputValue()).toBe(text)
   async says(text: string) {
-    await this.comments().getByRole('textbox').fill(text)
-    await this.comments().getByRole('textbox').press('Enter')
+    await this.comment().fill(text)
+    await this.comment().press('Enter')
   }
-  answers = (comment: string) =>
-    this.comments()
-      .getByRole('article')
-      .filter({ hasText: comment })
-      .getByRole('button', { name: 'Reply' })
-      .click()
+  private readonly commentButton = (comment: string, name: string) =>
+    this.comments().getByRole('article').filter({ hasText: comment }).first().getByRole('button', { name })
+  answers = (comment: string) => this.commentButton(comment, 'Reply').click()
+  /** The second tap means it. */
+  deletesComment = (comment: string) => this.commentButton(comment, 'Delete').dblclick()
   readsComment = (text: string) => this.comments().getByRole('article').filter({ hasText: text }).waitFor()
 
   async forwards(text: string, to: string) {
@@ -138,15 +150,25 @@ it('lets two people write, vote and talk on the wall of their group at the same 
 
   await Promise.all(both.map((one) => one.opensComments('I bring the pie')))
   await anna.says('Cherry')
-  await anna.readsComment('Cherry')
-  await ben.reloads()
-  await ben.opensComments('I bring the pie')
+  await ben.readsComment('Cherry')
   await ben.answers('Cherry')
   await ben.says('Half of it?')
-  await anna.reloads()
-  await anna.reads('I bring the pie', '2 comments')
-  await anna.opensComments('I bring the pie')
   await anna.readsComment('Half of it?')
+
+  await ben.answers('Cherry')
+  await ben.beginsComment('I like')
+  await anna.deletesComment('Cherry')
+  await ben.sees('Comment deleted')
+  await ben.says('I like apples')
+  await anna.readsComment('I like apples')
+
+  await ben.beginsComment('With cream')
+  await anna.presses('Close')
+  await anna.rewrites('I bring the pie', 'I bring a cake')
+  await ben.reads('I bring a cake', '2 comments')
+  await anna.deletes('I bring a cake')
+  await ben.sees('Post unavailable')
+  await ben.hasBegunComment('With cream')
 })
 
 it('takes a poll that is written line by line', async () => {

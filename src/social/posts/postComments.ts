@@ -1,10 +1,10 @@
 // The comments under posts: the part of the posts store that is about them.
-import { shallowReactive, toRaw } from 'vue'
-import { shareRunning } from '@/core/async'
+import { shallowReactive } from 'vue'
 import { statusOf } from '@/core/errors'
+import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
-import { parseTimestampMs } from '@/data/timestamps'
-import { answered, tempClientId } from '../socialApi'
+import { createLoadedList, type LoadedList } from '../loadedList'
+import { answered, isUnconfirmed, tempClientId } from '../socialApi'
 import {
   deletePostComment,
   fetchPostComments,
@@ -17,59 +17,53 @@ import {
 } from './postsApi'
 import { createPromptChanges } from './promptChanges'
 
-const none: PostComment[] = []
-const oldestFirst = (list: Iterable<PostComment>): PostComment[] =>
-  [...list].sort((a, b) => parseTimestampMs(a.created_at) - parseTimestampMs(b.created_at))
-
 const saysTheSame = (one: PostComment, other: PostComment): boolean =>
   one.author.id === other.author.id &&
   one.text === other.text &&
   (one.parent_id ?? null) === (other.parent_id ?? null)
 
-/** `count` is told how many comments a post has got, or lost. */
-export function createPostComments(count: (postId: string, more: number) => void) {
-  const comments = shallowReactive(new Map<string, PostComment[]>())
-  /** Posts whose comments have come from the service; others may hold only what the reader wrote. */
-  const loaded = new Set<string>()
-  /** By the reader: a list that was under way meanwhile does not bring them back. */
-  const deleted = new Set<string>()
-  const loading = shallowReactive(new Set<string>())
+/** `recount` is told how many comments a post has now. */
+export function createPostComments(recount: (postId: string, next: (count: number) => number) => void) {
+  const lists = new Map<string, LoadedList<PostComment>>()
   const sending = shallowReactive(new Set<string>())
   const deleting = new Set<string>()
   /** By post what was written last without an answer, and what was there before it */
-  const unanswered = new Map<string, { draft: PostComment; known: PostComment[] }>()
+  const unanswered = new Map<string, { draft: PostComment; known: readonly PostComment[] }>()
   const changes = createPromptChanges()
 
-  const commentsOf = (postId: string): PostComment[] => toRaw(comments).get(postId) ?? none
-  const postIdOf = (commentId: string): string | undefined =>
-    [...toRaw(comments)].find(([, list]) => list.some(({ id }) => id === commentId))?.[0]
-
-  async function load(postId: string): Promise<void> {
-    loading.add(postId)
-    try {
-      const list = (await fetchPostComments(postId)).filter(({ id }) => !deleted.has(id))
-      const listed = new Set(list.map(({ id }) => id))
-      // Written while the list was on its way
-      const others = commentsOf(postId).filter(({ id }) => !listed.has(id))
-      comments.set(postId, others.length ? oldestFirst([...list, ...others]) : list)
-      loaded.add(postId)
-    } finally {
-      loading.delete(postId)
-    }
+  /** Oldest first, with what is on its way at the end. */
+  function commentsOf(postId: string): LoadedList<PostComment> {
+    const known = lists.get(postId)
+    if (known) return known
+    const list: LoadedList<PostComment> = createLoadedList(async () => [
+      ...(await fetchPostComments(postId)),
+      ...list.items.value.filter(({ id }) => isUnconfirmed(id)),
+    ])
+    lists.set(postId, list)
+    return list
   }
-  let loadOnce = shareRunning(load)
+  const postIdOf = (commentId: string): string | undefined =>
+    [...lists].find(([, { items }]) => items.value.some(({ id }) => id === commentId))?.[0]
 
-  const ensureComments = async (postId: string): Promise<void> => {
-    if (!loaded.has(postId)) await loadOnce(postId)
+  async function refreshComments(postId: string): Promise<void> {
+    const holds = holdSession()
+    const list = commentsOf(postId)
+    await list.refresh()
+    if (holds()) recount(postId, () => list.items.value.length)
   }
 
   /** What is sent again may be there already: the service knows no comment by an id of ours. */
   async function findTaken(draft: PostComment): Promise<PostComment | undefined> {
     const { post_id: postId } = draft
     const lost = unanswered.get(postId)
-    const list = lost && saysTheSame(lost.draft, draft) ? await fetchPostComments(postId) : none
+    const isRepeated = lost && saysTheSame(lost.draft, draft)
+    if (isRepeated) await commentsOf(postId).refresh()
     unanswered.delete(postId)
-    return list.find((one) => saysTheSame(one, draft) && !lost?.known.some(({ id }) => id === one.id))
+    if (!isRepeated) return undefined
+    const before = new Set(lost.known.map(({ id }) => id))
+    return commentsOf(postId).items.value.find(
+      (one) => !isUnconfirmed(one.id) && !before.has(one.id) && saysTheSame(one, draft),
+    )
   }
 
   async function addComment({ post_id, text, parent_id = null }: CommentInput): Promise<void> {
@@ -82,21 +76,22 @@ export function createPostComments(count: (postId: string, more: number) => void
       reactions: [],
       created_at: new Date().toISOString(),
     }
-    const known = commentsOf(post_id)
-    comments.set(post_id, oldestFirst([...known, draft]))
-    count(post_id, 1)
+    const list = commentsOf(post_id)
+    const known = list.items.value
+    list.change([...known, draft])
+    recount(post_id, (count) => count + 1)
     sending.add(post_id)
     const withoutDraft = (sent?: PostComment) =>
-      commentsOf(post_id).filter(({ id }) => id !== draft.id && id !== sent?.id)
+      list.items.value.filter(({ id }) => id !== draft.id && id !== sent?.id)
     try {
       const sent = (await findTaken(draft)) ?? answered(await sendPostComment({ post_id, text, parent_id }))
-      comments.set(post_id, oldestFirst([...withoutDraft(sent), sent]))
+      list.change([...withoutDraft(sent), sent])
     } catch (error) {
-      if (statusOf(error) === undefined && loaded.has(post_id) && !unanswered.has(post_id))
+      if (statusOf(error) === undefined && list.isLoaded.value && !unanswered.has(post_id))
         unanswered.set(post_id, { draft, known })
-      if (commentsOf(post_id).includes(draft)) {
-        comments.set(post_id, withoutDraft())
-        count(post_id, -1)
+      if (list.items.value.includes(draft)) {
+        list.change(withoutDraft())
+        recount(post_id, (count) => count - 1)
       }
       throw error
     } finally {
@@ -110,12 +105,9 @@ export function createPostComments(count: (postId: string, more: number) => void
     deleting.add(commentId)
     try {
       await deletePostComment(postId, commentId)
-      deleted.add(commentId)
-      comments.set(
-        postId,
-        commentsOf(postId).filter(({ id }) => id !== commentId),
-      )
-      count(postId, -1)
+      const list = commentsOf(postId)
+      list.change(list.items.value.filter(({ id }) => id !== commentId))
+      recount(postId, (count) => count - 1)
     } finally {
       deleting.delete(commentId)
     }
@@ -125,15 +117,13 @@ export function createPostComments(count: (postId: string, more: number) => void
   async function toggleCommentReaction(commentId: string, emoji: string): Promise<void> {
     const postId = postIdOf(commentId)
     if (!postId) return
-    const read = () => commentsOf(postId).find(({ id }) => id === commentId)?.reactions ?? []
+    const list = commentsOf(postId)
+    const read = () => list.items.value.find(({ id }) => id === commentId)?.reactions ?? []
     await changes
       .change(commentId, {
         read,
         show: (reactions) =>
-          comments.set(
-            postId,
-            commentsOf(postId).map((one) => (one.id === commentId ? { ...one, reactions } : one)),
-          ),
+          list.change(list.items.value.map((one) => (one.id === commentId ? { ...one, reactions } : one))),
         next: toggleReactionList(read(), emoji),
         ask: () => sendCommentReaction(postId, commentId, emoji),
       })
@@ -141,18 +131,17 @@ export function createPostComments(count: (postId: string, more: number) => void
   }
 
   onUserDataReset(() => {
-    for (const held of [comments, loaded, deleted, unanswered, loading, sending, deleting, changes])
-      held.clear()
-    loadOnce = shareRunning(load) // the next user does not wait for the answers to this one
+    for (const list of lists.values()) list.reset()
+    for (const held of [lists, unanswered, sending, deleting, changes]) held.clear()
   })
 
   return {
-    commentsFor: (postId: string): PostComment[] => comments.get(postId) ?? none,
-    commentsLoading: (postId: string): boolean => loading.has(postId),
+    commentsFor: (postId: string): readonly PostComment[] => commentsOf(postId).items.value,
+    commentsLoading: (postId: string): boolean => commentsOf(postId).isLoading.value,
+    commentsLoaded: (postId: string): boolean => commentsOf(postId).isLoaded.value,
     sendingComment: (postId: string): boolean => sending.has(postId),
-    ensureComments,
-    /** There are others by now: whoever opens them next gets those, too. */
-    outdateComments: (postId: string): void => void loaded.delete(postId),
+    ensureComments: (postId: string): Promise<void> => commentsOf(postId).ensure(),
+    refreshComments,
     addComment,
     deleteComment,
     toggleCommentReaction,

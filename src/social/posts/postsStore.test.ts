@@ -195,7 +195,7 @@ it.each([
 })
 
 it('keeps no comment that was not sent, and still loads those of others', async () => {
-  const lists = [null, data({ comments: [comment('c1')] })]
+  const lists = [null, data({ comments: [comment('c1'), comment('c2', 20)] })]
   const replies = [null, data(comment('c2', 20)), data(comment('c3', 30))]
   serve({
     'GET /posts/feed': page([post('p')]),
@@ -240,20 +240,57 @@ it('writes no comment twice when only the answer was lost', async () => {
   expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(1)
 })
 
-it('has what others wrote since, once the wall was asked again', async () => {
-  const walls = [[post('p')], [post('q', 11), post('p', 10, { comments_count: 4 })]]
-  const lists = [[comment('c1')], [comment('c1'), comment('c2')]]
+it('has what others wrote since, and nothing that they deleted, however far down', async () => {
+  const [a, b, p, d, e] = [post('a', 9), post('b', 10), post('p', 11), post('d', 12), post('e', 13)]
+  const pages = [page([d, p], 'next'), page([b, a]), page([e, d], 'next'), page([p, a])]
+  const lists = [
+    [comment('c1'), comment('c2')],
+    [comment('c2'), comment('c3'), comment('c4')],
+  ]
   serve({
-    'GET /walls/group/7/posts': () => page(walls.shift()!),
+    'GET /walls/group/7/posts': () => pages.shift()!,
     'GET /posts/p/comments': () => data({ comments: lists.shift()! }),
   })
   const posts = usePostsStore()
+  const state = () => [
+    ...[posts.postsFor('group', '7'), posts.commentsFor('p')].map(ids),
+    posts.postById('p')?.comments_count,
+  ]
   await posts.ensureWall('group', '7')
-  await posts.ensureComments('p')
+  await posts.loadMorePosts('group', '7')
+  await posts.refreshComments('p')
+  expect(state()).toEqual([['d', 'p', 'b', 'a'], ['c1', 'c2'], 2])
   await posts.refreshWall('group', '7')
-  expect(ids(posts.postsFor('group', '7'))).toEqual(['q', 'p'])
-  for (const _ of [1, 2]) await posts.ensureComments('p')
-  expect(ids(posts.commentsFor('p'))).toEqual(['c1', 'c2'])
+  await posts.refreshComments('p')
+  expect(state()).toEqual([['e', 'd', 'p', 'a'], ['c2', 'c3', 'c4'], 3])
+})
+
+it('says so when a post turns out to be gone', async () => {
+  const { posts, places } = await everywhere({
+    'POST /posts/p/reactions': { status: 404 },
+    'GET /posts/p': { status: 404 },
+  })
+  await posts.toggleReaction('p', '🔥')
+  await vi.waitFor(() => expect(posts.isPostMissing('p')).toBe(true))
+  expect(places().filter((one) => one?.id === 'p')).toEqual([])
+})
+
+it('repeats no post twice when only the answer was lost', async () => {
+  const [old, made] = ['old', 'new'].map((id, index) =>
+    post(id, 10 + index, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', repost_of: post('p') }),
+  )
+  const walls = [[old!], [made!, old!]]
+  const calls = serve({
+    'GET /posts/feed': page([post('p')]),
+    'GET /users/anna/posts': () => page(walls.shift()!),
+    'POST /posts/p/repost': null, // taken, but nobody hears of it
+  })
+  const posts = usePostsStore()
+  await Promise.all([posts.ensureFeedPosts(), posts.ensureWall('user', 'anna')])
+  await expect(posts.repost('p')).rejects.toThrow()
+  await posts.repost('p')
+  expect(ids(posts.feedPosts)).toEqual(['new', 'p'])
+  expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(1)
 })
 
 it('has nothing of one user for the next, late answers included', async () => {

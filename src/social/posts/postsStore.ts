@@ -3,7 +3,7 @@
 import { defineStore } from 'pinia'
 import { computed, shallowReactive, toRaw } from 'vue'
 import { createLoader, shareRunning } from '@/core/async'
-import { RequestError } from '@/core/errors'
+import { RequestError, statusOf } from '@/core/errors'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -46,6 +46,8 @@ interface PostList {
 const feedKey = 'feed' // no wall's key: those have a colon
 const firstPage = 50
 const nextPage = 25
+/** So long a post that a chat shows counts as it was. */
+const freshMs = 60_000
 const noList: PostList = { ids: [], cursor: null, isLoading: false, isLoaded: false }
 
 /** Nobody can be asked for it; a lost connection says nothing of the kind. */
@@ -56,6 +58,7 @@ const originalOf = (post: Post): string => post.repost_of?.id ?? post.id
 
 export const usePostsStore = defineStore('posts', () => {
   const records = shallowReactive(new Map<string, Post>())
+  const keptAt = new Map<string, number>()
   const lists = shallowReactive(new Map<string, PostList>())
   const missing = shallowReactive(new Set<string>())
   /** Posts that the reader deleted: a page that was under way meanwhile does not bring them back. */
@@ -64,9 +67,10 @@ export const usePostsStore = defineStore('posts', () => {
   const reposting = shallowReactive(new Set<string>())
   const deleting = shallowReactive(new Set<string>())
   const changes = createPromptChanges()
-  const { outdateComments, ...comments } = createPostComments((postId, more) =>
-    patch(postId, { comments_count: Math.max(0, (postOf(postId)?.comments_count ?? 0) + more) }),
-  )
+  const comments = createPostComments((postId, next) => {
+    const count = postOf(postId)?.comments_count ?? 0
+    if (next(count) !== count) patch(postId, { comments_count: Math.max(0, next(count)) })
+  })
 
   const postOf = (id: string): Post | undefined => toRaw(records).get(id)
   const listOf = (key: string): PostList => toRaw(lists).get(key) ?? noList
@@ -80,8 +84,8 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   function keep(post: Post): void {
-    if (postOf(post.id)?.comments_count !== post.comments_count) outdateComments(post.id)
     records.set(post.id, post)
+    keptAt.set(post.id, Date.now())
     missing.delete(post.id)
   }
 
@@ -132,19 +136,27 @@ export const usePostsStore = defineStore('posts', () => {
 
   const firstPages = createLoader<string>(async (isCurrent, key) => {
     const page = await pageOf(key, { limit: firstPage })
+    // Somebody may be reading further down, where posts are changed and deleted, too.
+    const further = () => Math.min(firstPage, listOf(key).ids.length - page.posts.length)
+    while (page.next_cursor && isCurrent() && further() > 0) {
+      const next = await pageOf(key, { cursor: page.next_cursor, limit: further() })
+      page.posts.push(...next.posts)
+      page.next_cursor = next.next_cursor
+    }
     if (!isCurrent()) return
     const ids = keepPage(page)
     const { ids: held, cursor } = listOf(key)
     const unsent = held.filter((id) => sending.has(id))
-    // Somebody may be reading further down than this page reaches.
+    // As many new ones as came on top have pushed others off the end.
     const end = page.next_cursor ? held.indexOf(ids.at(-1) ?? '') + 1 : 0
-    const further = end ? held.slice(end) : []
+    const rest = end ? held.slice(end) : []
     changeList(key, {
-      ids: [...unsent, ...ids, ...further],
-      cursor: further.length ? cursor : (page.next_cursor ?? null),
+      ids: [...new Set([...unsent, ...ids, ...rest])],
+      cursor: rest.length ? cursor : (page.next_cursor ?? null),
       isLoaded: true,
     })
-    if (key.startsWith('user:') && key !== wallKey('user', currentUser.value?.id ?? '')) countViews(ids)
+    if (key.startsWith('user:') && key !== wallKey('user', currentUser.value?.id ?? ''))
+      countViews(ids.slice(0, firstPage))
   })
 
   function countViews(ids: readonly string[]): void {
@@ -196,14 +208,27 @@ export const usePostsStore = defineStore('posts', () => {
     } catch (error) {
       if (!holds()) return
       console.warn('[posts] load shared post failed:', error)
-      if (isClosed(error)) missing.add(postId)
+      if (!isClosed(error)) return
+      missing.add(postId)
+      drop(postId)
     }
   }
   let loadSharedOnce = shareRunning(loadShared)
 
-  /** Never fails. After a lost connection the next call asks again. */
+  /** Never fails. After a lost connection the next call asks again, and after a while whether it is as it was. */
   async function ensurePost(postId: string): Promise<void> {
-    if (postId && !postOf(postId) && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
+    const isFresh = Date.now() - (keptAt.get(postId) ?? 0) < freshMs
+    if (postId && !isFresh && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
+  }
+
+  /** What the service refuses to do with a post may mean that its author has deleted or hidden it. */
+  async function unlessGone<Result>(postId: string, request: Promise<Result>): Promise<Result> {
+    try {
+      return await request
+    } catch (error) {
+      if (isGone(error)) void loadSharedOnce(postId)
+      throw error
+    }
   }
 
   // What the reader does with posts. All of it fails when the service refuses, unless it says otherwise.
@@ -281,11 +306,29 @@ export const usePostsStore = defineStore('posts', () => {
     }
   }
 
+  /** By post what was known when its repost was first tried, if no answer came */
+  const unanswered = new Map<string, ReadonlySet<string>>()
+
+  /** What is tried again may be there already: the service knows no repost by an id of ours. */
+  async function findRepost(postId: string): Promise<Post | undefined> {
+    const before = unanswered.get(postId)
+    const post = postOf(postId)
+    if (!before || !post) return undefined
+    const wall = wallKey('user', currentUser.value?.id ?? '')
+    await refresh(wall)
+    return postsIn(wall).find(({ id, repost_of }) => repost_of?.id === originalOf(post) && !before.has(id))
+  }
+
   async function repost(postId: string): Promise<void> {
     if (toRaw(reposting).has(postId)) return
     reposting.add(postId)
+    const known = new Set(toRaw(records).keys())
     try {
-      upsert(answered(await createRepost(postId)))
+      upsert((await findRepost(postId)) ?? answered(await unlessGone(postId, createRepost(postId))))
+      unanswered.delete(postId)
+    } catch (error) {
+      if (statusOf(error) === undefined && !unanswered.has(postId)) unanswered.set(postId, known)
+      throw error
     } finally {
       reposting.delete(postId)
     }
@@ -302,7 +345,7 @@ export const usePostsStore = defineStore('posts', () => {
         read,
         show: (reactions) => patchAll(postId, { reactions }),
         next: toggleReactionList(read(), emoji),
-        ask: () => sendPostReaction(postId, emoji),
+        ask: () => unlessGone(postId, sendPostReaction(postId, emoji)),
       })
       .catch((error) => console.warn('[posts] reaction failed:', error))
   }
@@ -316,14 +359,17 @@ export const usePostsStore = defineStore('posts', () => {
         read,
         show: (poll) => patchAll(postId, { poll }),
         next: applyPollVote(read(), optionIds),
-        ask: async () => answered((await votePostPoll({ post_id: postId, option_ids: optionIds }))?.poll),
+        ask: async () => {
+          const answer = await unlessGone(postId, votePostPoll({ post_id: postId, option_ids: optionIds }))
+          return answered(answer?.poll)
+        },
       })
       .catch((error) => console.warn('[posts] vote failed:', error))
   }
 
   onUserDataReset(() => {
-    const held = [records, lists, missing, deleted, viewed, sending, reposting, deleting, changes]
-    for (const collection of held) collection.clear()
+    for (const held of [records, keptAt, lists, missing, deleted, viewed]) held.clear()
+    for (const running of [sending, reposting, unanswered, deleting, changes]) running.clear()
     loadSharedOnce = shareRunning(loadShared) // the next user does not wait for the answers to this one
   })
 
@@ -360,5 +406,6 @@ export const usePostsStore = defineStore('posts', () => {
     toggleReaction,
     vote,
     ...comments,
+    refreshComments: (postId: string): Promise<void> => unlessGone(postId, comments.refreshComments(postId)),
   }
 })

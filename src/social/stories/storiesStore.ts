@@ -9,7 +9,7 @@ import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
 import { listOf } from '@/data/wireFields'
 import { tempClientId } from '../socialApi'
-import { createLoadedList } from './loadedList'
+import { createLoadedList } from '../loadedList'
 import {
   addStoryToAlbum,
   createStoryAlbum,

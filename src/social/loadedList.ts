@@ -3,6 +3,8 @@ import { createLoader } from '@/core/async'
 import { holdSession } from '@/core/session/generation'
 import { listOf } from '@/data/wireFields'
 
+export type LoadedList<Item> = ReturnType<typeof createLoadedList<Item>>
+
 /** A list that the service answers as a whole. Loading fails as the request does, and what was there stays. */
 export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
   const items = shallowRef<readonly Item[]>([])
