@@ -97,20 +97,3 @@ export function createTurns<Key>(mostMs: number) {
     clear: (): void => last.clear(),
   }
 }
-
-const pausesMs = { first: 2000, longest: 60_000 }
-
-/** Tries again, with longer and longer pauses, as long as it fails and the failure is `worthIt`. */
-export async function keepTrying(
-  work: () => Promise<void>,
-  worthIt: (error: unknown) => boolean,
-): Promise<void> {
-  for (let pause = pausesMs.first; ; pause = Math.min(2 * pause, pausesMs.longest)) {
-    try {
-      return await work()
-    } catch (error) {
-      if (!worthIt(error)) throw error
-    }
-    await new Promise((resume) => setTimeout(resume, pause))
-  }
-}

@@ -5,6 +5,7 @@ import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
 import { getCachedMessage, upsertCachedMessage } from '@/data/messageDao/messages'
+import { messengerRealtime } from '@/data/realtime/client'
 import { sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
 import { tempMessageIdBase } from '@/data/types'
@@ -103,14 +104,22 @@ it('keeps what came by event when the answer to the send follows', async () => {
 
 it('sends a read mark again that did not get through, and not one that was refused', async () => {
   vi.useFakeTimers()
-  const put = vi.mocked(putConversationRead).mockRejectedValueOnce(new Error('no answer'))
+  let reconnect = () => {}
+  vi.spyOn(messengerRealtime, 'onConnectionOpen').mockImplementation((listener) => {
+    reconnect = listener
+    return () => {}
+  })
+  const put = vi.mocked(putConversationRead).mockRejectedValue(new Error('no answer'))
   void markConversationRead(1, { force: true })
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(put).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(5 * 60_000) // by now it is tried once a minute
+  put.mockReset().mockResolvedValue()
+  reconnect()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(put).toHaveBeenCalledOnce()
   vi.spyOn(console, 'error').mockReturnValue()
   put.mockRejectedValueOnce(new ChatApiError(403, 'forbidden', ''))
   await markConversationRead(1, { force: true })
   await vi.advanceTimersByTimeAsync(5000)
-  expect(put).toHaveBeenCalledTimes(3)
+  expect(put).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })

@@ -1,5 +1,4 @@
 // What the viewer leaves on messages: that they were read, and reactions.
-import { keepTrying } from '@/core/async'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isRefusal } from '@/data/chatTransport'
@@ -8,6 +7,7 @@ import type { Message, MessageReaction } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, toggleReactionLocally } from '../messageRules'
 import { changeCache } from '../repository/cacheQueue'
+import { keepTrying } from '../repository/keepTrying'
 import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
 import { changeTurns } from '../repository/turns'
 import { findMessage, isBeingRead, patchMessage } from './state'

@@ -1,7 +1,6 @@
 // The messages of the open chats, and the few writes that everything else in the store ends in.
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { isAppInForeground } from '@/core/foreground'
-import { keepTrying } from '@/core/async'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -16,6 +15,7 @@ import {
   receiveMessages,
   type FindCopy,
 } from '../messageRules'
+import { keepTrying } from '../repository/keepTrying'
 import { deleteServerMessage } from '../repository/messages'
 
 export type SendError = 'too_long' | 'send_failed' | 'voice_retry_expired'
