@@ -309,6 +309,14 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     })
   }
 
+  /** For a copy that was deleted before it was sent. `newest` is what the chat has without it. */
+  function dropUnsentLastMessage(copy: Message, newest?: Message): void {
+    if (newest) return applyLastMessageToConversation(newest, copy)
+    // Any message of the service has a status.
+    if (byId.value.get(copy.conversationId)?.lastMessageStatus === null)
+      change(copy.conversationId, { ...lastMessageFields(null), lastMessageType: 'text' })
+  }
+
   onUserDataReset(() => {
     items.value = []
     listedLast = new Map()
@@ -331,6 +339,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     refresh,
     applyRemoteConversation,
     applyLastMessageToConversation,
+    dropUnsentLastMessage,
     /** For what the device knows before the service says it, such as a read mark. */
     change,
     ensureConversation,

@@ -49,9 +49,8 @@ export async function deleteMessage(
     void takeBackMedia(messageId)
     if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
     // The service cannot say what the last message is now: it never knew this one.
-    const [last] = listOf(conversationId)
-    if (copy && last && !isDetachedFromLatest(conversationId))
-      useConversationsStore().applyLastMessageToConversation(last, copy)
+    if (copy && !isDetachedFromLatest(conversationId))
+      useConversationsStore().dropUnsentLastMessage(copy, listOf(conversationId)[0])
     await changeCache(() => deleteCachedMessage(conversationId, messageId))
     return
   }

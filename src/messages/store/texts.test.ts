@@ -69,6 +69,12 @@ it('a message that was not sent leaves the chat list, too, when it is deleted', 
   expect(last()).toBe('two')
   await deleteMessage(1, listOf(1)[0]!.id)
   expect(last()).toBe('one')
+
+  conversations.applyRemoteConversation({ id: 2, type: 'direct' })
+  await sendText(2, 'anna', 'Anna', 'two')
+  expect(conversations.byId.get(2)?.lastMessagePreview).toBe('two')
+  await deleteMessage(2, listOf(2)[0]!.id)
+  expect(conversations.byId.get(2)?.lastMessagePreview).toBe('')
 })
 
 it('a text deleted on its way is deleted for everyone, though the service fails at first', async () => {
