@@ -301,7 +301,7 @@ it('takes nothing for read while what came before it is missing', async () => {
   await write(ben, 'live')
   await vi.waitFor(() => expect(client.texts(chat)).toEqual(['live']))
   await expect(seen(client)).resolves.toEqual({ unread: 2, isRead: false })
-  await client.messages.reloadThread(chat, anna.id)
+  await client.messages.refreshOpenThread(anna.id)
   await vi.waitFor(async () => expect(await seen(client)).toEqual({ unread: 0, isRead: true }))
 })
 

@@ -11,7 +11,7 @@ import * as mediaSends from './store/mediaSends'
 import * as remote from './store/remote'
 import * as retries from './store/retries'
 import * as state from './store/state'
-import { isLoading, loadOlder, loadThread, reloadThread, showUnsent } from './store/thread'
+import { isLoading, loadOlder, loadThread, refreshOpenThread, showUnsent } from './store/thread'
 import { editText, sendPostShare, sendSticker, sendText } from './store/texts'
 import { uploadProgressOf } from './store/uploadProgress'
 
@@ -34,7 +34,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
 
   beginThreadLoad,
   loadThread,
-  reloadThread,
+  refreshOpenThread,
   loadOlder,
   showUnsent,
   ...jumps,

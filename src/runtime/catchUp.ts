@@ -14,8 +14,7 @@ export function catchUp(viewerId: string, isConnected = true): void {
   const messages = useMessagesStore()
   const open = messages.activeConversationId
   if (open !== null) {
-    // Somebody who reads far back in the history must not be thrown to the newest message.
-    if (!messages.isDetachedFromLatest(open)) void messages.reloadThread(open, viewerId)
+    void messages.refreshOpenThread(viewerId)
     void useCommentsStore().refresh(open)
     usePinnedMessagesStore()
       .ensure(open)

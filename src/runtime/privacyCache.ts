@@ -24,9 +24,8 @@ async function apply(): Promise<void> {
   await invalidatePrivacyCacheForUsers()
   if (!holds()) return
   const messages = useMessagesStore()
-  const open = messages.activeConversationId
   messages.markAllConversationsNeedResync()
-  if (open !== null) await messages.reloadThread(open, getSessionUserId())
+  await messages.refreshOpenThread(getSessionUserId())
   if (holds()) await useConversationsStore().refresh()
 }
 

@@ -2,6 +2,7 @@
 // The messenger as the session runs it, on a real database, against a running service.
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { WebSocket } from 'ws'
 import { send, service, signIn, startService, type Client } from '../../service/testing'
 import { memoryFiles } from '@/core/platform/memoryFiles'
@@ -313,6 +314,10 @@ it('has the names of a group again after a change of who sees what', async () =>
   await app.messages.loadOlder(chat, anna.id)
   const names = () => new Set(app.messages.list(chat).map(({ senderName }) => senderName))
   expect(names()).toEqual(new Set(['Ben Carter']))
+  // Whoever has scrolled back would lose their place with the messages.
+  let fewest = Infinity
+  const count = (shown: number) => (fewest = Math.min(fewest, shown))
+  watch(() => app.texts().length, count, { flush: 'sync', immediate: true })
 
   await ben.send('PATCH /v1/users/me', { first_name: 'Benjamin' })
   await anna.send('POST /v1/users/contacts/block', { target_user_id: (await signIn('grace')).id })
@@ -322,6 +327,7 @@ it('has the names of a group again after a change of who sees what', async () =>
     database.query('SELECT DISTINCT sender_name FROM messages WHERE conversation_id = ?', [chat])
   await vi.waitFor(async () => expect((await kept()).values).toEqual([{ sender_name: 'Benjamin Carter' }]))
   expect(app.conversations.byId.get(chat)?.name).toBe('Trip')
+  expect(fewest).toBe(61)
 })
 
 it('keeps nothing of a user who has left', async () => {

@@ -12,6 +12,7 @@ import { loadMessageContext } from '../repository/threadSync'
 import { newestGates, pageGates } from './gate'
 import { markConversationRead } from './marks'
 import {
+  activeConversationId,
   chatsWithMessages,
   findMessage,
   hasMore,
@@ -172,10 +173,10 @@ export function clearThread(conversationId: number): void {
   leaveList(conversationId)
 }
 
-/** Every chat is read anew when it is opened next. */
+/** Every chat is read anew when it is opened next. The one on screen keeps its messages until others take their places. */
 export function markAllConversationsNeedResync(): void {
   loseStep()
-  chatsWithMessages().forEach(clearThread)
+  for (const id of chatsWithMessages()) if (id !== activeConversationId.value) clearThread(id)
 }
 
 onUserDataReset(() => jumps.clear())

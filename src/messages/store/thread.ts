@@ -95,6 +95,12 @@ export async function reloadThread(conversationId: number, viewerId: string | nu
   if (isLoaded) void markConversationRead(conversationId)
 }
 
+/** For the chat on screen, after what nobody could tell of. Whoever reads far back in its history stays there. */
+export async function refreshOpenThread(viewerId: string | null): Promise<void> {
+  const open = activeConversationId.value
+  if (open !== null && !isDetachedFromLatest(open)) await reloadThread(open, viewerId)
+}
+
 /** What a load still has to say counts for nothing. */
 export function dropLoads(conversationId: number): void {
   for (const known of [loads, firstLoads, awaited]) known.delete(conversationId)
