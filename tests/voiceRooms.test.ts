@@ -186,9 +186,9 @@ it('talks in a voice room: heard as loud as everybody likes, muted, with a scree
   await yanka.presses('cloudy_ben Microphone off LIVE')
   await yanka.presses('watch stream')
   await Promise.all([anna.watches(), yanka.watches()])
+  expect(await yanka.recording()).toBe(0) // she came to look, not to be heard
   await yanka.closesStream()
   await yanka.seesFromOutside(/join$/)
-  expect(await yanka.recording()).toBe(0)
   await ben.presses('Stop sharing screen')
   await anna.seesNoStream()
 

@@ -13,6 +13,12 @@ export interface CommunityAggregate {
 
 const timeOf = (conversation: Conversation | null) => parseTimestampMs(conversation?.lastMessageAt)
 
+/** A channel in which nobody has written has a time, too: that of its making. */
+function isLater(a: Conversation, b: Conversation): boolean {
+  const [isWritten, wasWritten] = [a, b].map(({ lastMessageSenderId }) => Boolean(lastMessageSenderId))
+  return isWritten === wasWritten ? timeOf(a) > timeOf(b) : isWritten!
+}
+
 /** The latest first. */
 export function buildCommunityAggregates(
   communities: readonly Community[],
@@ -22,7 +28,7 @@ export function buildCommunityAggregates(
     .map((community) => {
       const conversations = conversationsOf.get(community.id) ?? []
       const lastConversation = conversations.reduce<Conversation | null>(
-        (last, one) => (!last || timeOf(one) > timeOf(last) ? one : last),
+        (last, one) => (!last || isLater(one, last) ? one : last),
         null,
       )
       return {

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
+import { ChatApiError } from '@/data/chatTransport'
 import { openTestDatabase } from '@/data/sqlite/memory'
 import * as api from './communityApi'
 import { readCachedCommunities, writeCachedCommunities } from './communityCache'
@@ -76,6 +77,10 @@ it('shows at a start without a network what the service said last', async () => 
     ['Town', ['announcement news']],
   ])
   expect(next.discussionChannel(next.channelById('news')!)?.id).toBe('talk')
+
+  service.fetchCommunityChannels.mockRejectedValue(new ChatApiError(403, 'not_a_member', ''))
+  await next.loadChannels('c')
+  expect(shownChannels()).toEqual([])
 })
 
 it('keeps the old list when one record of the new one is refused', async () => {

@@ -6,6 +6,7 @@ import { readLocal, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isGone } from '@/data/chatTransport'
 import { fieldsOf } from '@/data/wireFields'
 import { buildChannelSections } from './channelSections'
 import * as api from './communityApi'
@@ -108,6 +109,11 @@ export const useCommunitiesStore = defineStore('communities', () => {
     sections.set(communityId, buildChannelSections(lists))
   }
 
+  function showAndKeep(communityId: string, lists: api.CommunityChannels): void {
+    show(communityId, lists)
+    void writeCachedChannels(communityId, lists)
+  }
+
   const channelLists = createLoader(async (isCurrent, communityId: string) => {
     loadingChannelsFor.value = communityId
     try {
@@ -119,10 +125,12 @@ export const useCommunitiesStore = defineStore('communities', () => {
       if (!(await isNetworkOnline())) return
       const lists = await api.fetchCommunityChannels(communityId)
       if (!isCurrent()) return
-      show(communityId, lists)
-      void writeCachedChannels(communityId, lists)
+      showAndKeep(communityId, lists)
     } catch (failure) {
-      if (isCurrent() && !sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
+      if (!isCurrent()) return
+      // Whoever is no longer in it sees nothing of it either.
+      if (isGone(failure)) showAndKeep(communityId, { channels: [], categories: [] })
+      if (!sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
     } finally {
       if (isCurrent() && loadingChannelsFor.value === communityId) loadingChannelsFor.value = null
     }
@@ -147,8 +155,10 @@ export const useCommunitiesStore = defineStore('communities', () => {
       if (!isCurrent()) return
       members.set(communityId, listed)
       membersFailed.delete(communityId)
-    } catch {
-      if (isCurrent()) membersFailed.add(communityId)
+    } catch (failure) {
+      if (!isCurrent()) return
+      membersFailed.add(communityId)
+      if (isGone(failure)) members.delete(communityId)
     } finally {
       if (isCurrent() && loadingMembersFor.value === communityId) loadingMembersFor.value = null
     }

@@ -69,12 +69,22 @@ it('groups channels by category, each in its order, and hides where comments are
 })
 
 it('speaks for a community by the channel that was written in last, and counts what is unread in all', () => {
-  const chat = (id: number, day: number | null, unreadCount = 0) =>
-    ({ id, unreadCount, lastMessageAt: day && `2026-01-0${day}T00:00:00Z` }) as Conversation
+  const chat = (
+    id: number,
+    day: number | null,
+    unreadCount = 0,
+    lastMessageSenderId: string | null = 'ben',
+  ) =>
+    ({
+      id,
+      unreadCount,
+      lastMessageSenderId,
+      lastMessageAt: day && `2026-01-0${day}T00:00:00Z`,
+    }) as Conversation
   const rows = buildCommunityAggregates(
     ['silent', 'early', 'busy', 'quiet'].map((id) => community(id)),
     new Map([
-      ['busy', [chat(1, 3, 2), chat(2, 5), chat(3, 5, 5), chat(4, null)]],
+      ['busy', [chat(1, 3, 2), chat(2, 5), chat(3, 5, 5), chat(4, null), chat(6, 9, 0, null)]],
       ['early', [chat(5, 1)]],
     ]),
   )

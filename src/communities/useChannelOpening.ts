@@ -1,10 +1,8 @@
 // What a tap on a channel does: it opens the channel's conversation or, while chats are chosen, chooses it.
-import { computed, inject, onScopeDispose, ref } from 'vue'
+import { computed, inject, ref } from 'vue'
 import { t } from '@/core/i18n'
-import {
-  useMessengerConversationRoute,
-  wasOtherConversationOpenedSince,
-} from '@/core/shell/useMessengerConversationRoute'
+import { useMovingOn } from '@/core/navigation/useMovingOn'
+import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversationRoute'
 import { toast } from '@/core/ui/toast'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { fetchChannelConversationId } from './communityApi'
@@ -19,8 +17,7 @@ export function useChannelOpening() {
   const picker = inject(targetPicker, null)
   /** Whose conversation is being looked up; the only one at a time. */
   const openingId = ref<string | null>(null)
-  let isGone = false
-  onScopeDispose(() => (isGone = true))
+  const wait = useMovingOn(() => picker?.active.value)
 
   const knownId = ({ id, community_id }: CommunityChannel): number | null =>
     conversations.byChannelId.get(id)?.id ?? mutes.channelConversationId(community_id, id)
@@ -47,14 +44,15 @@ export function useChannelOpening() {
       found()
       return take(known.id)
     }
-    const time = Date.now()
+    const movedOn = wait()
     openingId.value = channel.id
     try {
       const id = await findConversationId(channel)
-      if (isGone || wasOtherConversationOpenedSince(time, id)) return
+      if (movedOn.aborted) return
       found()
       await take(id)
     } catch (error) {
+      if (movedOn.aborted) return
       console.error('[CommunityPanel] channel not opened:', error)
       toast(t('messenger.communities.openChannelFailed'))
     } finally {

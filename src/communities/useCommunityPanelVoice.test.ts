@@ -38,6 +38,7 @@ let voice: ReturnType<typeof useCommunityVoiceStore>
 let panel: PanelVoice
 let scope: EffectScope
 const communityId = ref('sky')
+const deleted = ref<string>()
 function openPanel() {
   scope = effectScope()
   panel = scope.run(() => useCommunityPanelVoice(communityId))!
@@ -45,11 +46,15 @@ function openPanel() {
 beforeEach(() => {
   setActivePinia(createPinia())
   beginUserSession('me')
-  state.rooms = []
+  Object.assign(state, { tracks: [], rooms: [] })
   communityId.value = 'sky'
+  deleted.value = undefined
   const store = useCommunitiesStore()
   vi.spyOn(store, 'sections').mockImplementation((id) => [
-    { category: null, channels: [roof, hut, kitchen].filter((one) => one.community_id === id) },
+    {
+      category: null,
+      channels: [roof, hut, kitchen].filter((one) => one.community_id === id && one.id !== deleted.value),
+    },
   ])
   vi.spyOn(store, 'channelById').mockImplementation(
     (id) => [roof, hut, kitchen].find((one) => one.id === id) ?? null,
@@ -67,6 +72,7 @@ const watchBen = async () => {
   await panel.watchStream()
   await state.rooms.at(-1)!.shows('ben-screen', new Publication('screen_share'))
   expect([voice.activeChannelId, voice.remoteScreenShare?.userId]).toEqual(['roof', 'ben'])
+  expect(state.tracks.some(({ isLive }) => isLive)).toBe(false) // whoever only looks is not heard
 }
 
 it('leaves after watching a screen only if the user had come for that', async () => {
@@ -122,4 +128,14 @@ it('follows the channels on screen, and the one that the user is in', async () =
   expect([...followed].sort()).toEqual(['hut', 'kitchen'])
   scope.stop()
   expect([...followed]).toEqual(['hut'])
+})
+
+it('invites nobody into a channel that is deleted, nor to a screen that is no longer shown', async () => {
+  panel.openSheet(hut)
+  panel.askToWatch(roof, 'ben')
+  await nextTick()
+  expect([panel.sheetChannel.value, panel.watchRequest.value]).toEqual([hut, null])
+  deleted.value = 'hut'
+  await nextTick()
+  expect(panel.sheetChannel.value).toBeNull()
 })

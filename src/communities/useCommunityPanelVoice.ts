@@ -67,6 +67,12 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
   })
   // At once: the room of the next community may be asked for in the same moment.
   watch(communityId, () => (sheetChannel.value = null), { flush: 'sync' })
+  watch(channelIds, (ids, before) => {
+    const id = sheetChannel.value?.id
+    if (!id || ids.includes(id) || !before.includes(id)) return
+    sheetChannel.value = null // it was deleted
+    toast(t('messenger.communities.voiceUnavailable'))
+  })
   watch(isInside, (isOn) => isOn && void voice.refreshAudioDevices())
 
   // The bar on other pages leads to the room, as soon as its community is on screen.
@@ -108,9 +114,9 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
   )
 
   /** Answers whether the user is in. If not, the store has said why. */
-  async function join({ id, name, community_id }: CommunityChannel): Promise<boolean> {
+  async function join({ id, name, community_id }: CommunityChannel, isMuted?: boolean): Promise<boolean> {
     if (voice.connecting) return false
-    await voice.connect(id, name, community_id)
+    await voice.connect(id, name, community_id, isMuted)
     if (voice.activeChannelId !== id) return false
     if (!voice.callNotificationsEnabled) toast(t('messenger.communities.voiceNotificationPermissionHint'))
     return true
@@ -127,6 +133,12 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     void profiles.ensure([userId])
     watchRequest.value = { channel, userId }
   }
+  const isShown = ({ channel, userId }: { channel: CommunityChannel; userId: string }) =>
+    voice.participantsByChannel.get(channel.id)?.some((one) => one.userId === userId && one.isStreaming)
+  watch(
+    () => watchRequest.value && !isShown(watchRequest.value),
+    (isOver) => isOver && (watchRequest.value = null),
+  )
   function startWatching(userId: string): void {
     streamWatching.value = true
     voice.setStreamWatching(true, userId)
@@ -137,7 +149,8 @@ export function useCommunityPanelVoice(communityId: Readonly<Ref<string>>) {
     if (!request || voice.connecting) return
     const wasOutside = voice.activeChannelId === null
     if (voice.activeChannelId !== request.channel.id) {
-      if (!(await join(request.channel)) || isGone) return
+      // Nothing on somebody's screen says that the watcher is heard.
+      if (!(await join(request.channel, true)) || isGone) return
       autoJoinedForStream = wasOutside
     }
     startWatching(request.userId)

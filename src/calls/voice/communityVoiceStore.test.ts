@@ -120,13 +120,18 @@ it.each(moments)('says so when its %s fails, unless another room was joined mean
   ])
 })
 
-it('carries a mute over into the next room, but no deafness; listening again is speaking again', async () => {
+it('carries a mute over into the next room, but no deafness, and speaks again only for who had spoken before', async () => {
   await voice.toggleMute()
   await join()
   await voice.toggleDeafen()
   await join('kitchen')
   expect([voice.muted, voice.deafened, soundsOn()]).toEqual([true, false, 0])
   await voice.toggleDeafen()
+  await voice.toggleDeafen()
+  expect([voice.muted, soundsOn()]).toEqual([true, 0])
+  await voice.toggleMute()
+  await voice.toggleDeafen()
+  expect([voice.muted, soundsOn()]).toEqual([true, 0])
   await voice.toggleDeafen()
   expect([voice.muted, soundsOn()]).toEqual([false, 1])
 })

@@ -67,6 +67,8 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
   const error = ref<string | null>(null)
   const callNotificationsEnabled = ref(true)
   const muted = ref(false)
+  /** Said of the microphone itself, which is off without a sound, too */
+  let isSilent = false
   const deafened = ref(false)
   const shareAudioMuted = ref(false)
   const cameraLoading = ref(false)
@@ -216,11 +218,15 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
   // Joining and leaving
 
   /** Never fails: `error` tells what went wrong. Leaving at any moment of it leaves nothing behind. */
-  async function connect(channelId: string, channelName?: string, communityId?: string): Promise<void> {
+  async function connect(
+    channelId: string,
+    channelName?: string,
+    communityId?: string,
+    isMuted = muted.value,
+  ): Promise<void> {
     if (stay?.channelId === channelId || isTalking()) return
-    const wasMuted = muted.value
     void disconnect()
-    muted.value = wasMuted
+    isSilent = muted.value = isMuted
     activeCommunityId.value = communityId ?? null
     callChannelName.value = channelName || nameless
     connectingChannelId.value = channelId
@@ -229,7 +235,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
       channelId,
       room: null,
       isInside: false,
-      microphone: new OwnDevice('audio', !wasMuted),
+      microphone: new OwnDevice('audio', !isMuted),
       camera: new OwnDevice('video', false),
       endCall: beginCall(),
     }
@@ -293,6 +299,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     if (activeChannelId.value && !isElsewhere) sayGoodbye(activeChannelId.value)
     for (const state of [activeChannelId, activeCommunityId, connectingChannelId]) state.value = null
     for (const state of [muted, deafened, cameraLoading, reconnecting]) state.value = false
+    isSilent = false
     localCameraTrack.value = null
     remoteCameraTracks.clear()
     speakingUserIds.clear()
@@ -345,18 +352,21 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
   async function setMuted(value: boolean, tellsPhone = true): Promise<void> {
     const here = stay
     const before = muted.value
-    muted.value = value
+    isSilent = muted.value = value
     const hasWorked = await switchMicrophone(before)
     if (stay !== here || !activeChannelId.value) return
     tellStatus()
     if (tellsPhone || !hasWorked) updateNotification()
   }
 
-  /** Whoever hears nothing says nothing; whoever listens again speaks again. */
+  /** Whoever hears nothing says nothing; whoever listens again speaks again, unless they had been silent before. */
   async function setDeafened(value: boolean, tellsPhone = true): Promise<void> {
+    const wasSilent = isSilent
     deafened.value = value
     sounds.settle()
-    await setMuted(value, tellsPhone)
+    const change = setMuted(value || wasSilent, tellsPhone || wasSilent)
+    isSilent = wasSilent
+    await change
   }
 
   listenTo(() =>

@@ -7,8 +7,8 @@ import CommunityEditSheet from './CommunityEditSheet.vue'
 
 vi.mock('../communityApi')
 
-it('follows what others change meanwhile, and sends only what was edited here', async () => {
-  const community = shallowRef({ id: 'c', name: 'Sky', description: 'Stars' } as Community)
+it('follows what others change meanwhile, rights too, and sends only what was edited here', async () => {
+  const community = shallowRef({ id: 'c', name: 'Sky', description: 'Stars', my_permissions: 4 } as Community)
   const pinia = createPinia()
   setActivePinia(pinia)
   const app = createApp({ render: () => h(CommunityEditSheet, { community: community.value }) })
@@ -27,5 +27,8 @@ it('follows what others change meanwhile, and sends only what was edited here', 
   expect(name).toHaveProperty('value', 'Night sky')
   save.click()
   expect(api.putCommunity).toHaveBeenCalledWith('c', { description: 'Stars and tea' })
+  community.value = { ...community.value, my_permissions: 0 }
+  await nextTick()
+  expect([save.disabled, text]).toEqual([true, expect.objectContaining({ value: 'Stars and tea' })])
   app.unmount()
 })

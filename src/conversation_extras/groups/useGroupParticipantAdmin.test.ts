@@ -1,13 +1,16 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
+import { currentUser } from '@/core/session/useAuth'
 import { defaultGroupAdminPermissions, GroupPermission, type GroupRole } from '@/data/groupPermissions'
-import { fetchAdminPermissions } from '@/messages/repository/conversations'
+import { ChatApiError } from '@/data/chatTransport'
+import { fetchAdminPermissions, fetchParticipants } from '@/messages/repository/conversations'
 import { participantActions, useGroupParticipantAdmin } from './useGroupParticipantAdmin'
 
 vi.mock('@/messages/repository/conversations', () => ({
   fetchAdminPermissions: vi.fn(),
   updateAdminPermissions: vi.fn((_id, permissions) => Promise.resolve(permissions)),
-  fetchParticipants: () => Promise.resolve([]),
+  fetchParticipants: vi.fn(() => Promise.resolve([])),
+  setParticipantRole: () => Promise.reject(new ChatApiError(403, 'forbidden', '')),
 }))
 
 const members = [
@@ -42,4 +45,21 @@ it('shows the rights of admins alike on every screen, whatever an earlier reques
   answer(defaultGroupAdminPermissions)
   await loading
   expect(info!.permissions.value).toBe(GroupPermission.ManageRoles)
+})
+
+it('offers no longer what is refused: somebody has taken the right away', async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  currentUser.value = { id: 'me', name: '' }
+  vi.mocked(fetchParticipants).mockResolvedValue(
+    members.map((one) => ({ ...one, role: one.id === 'me' ? 'admin' : one.role })),
+  )
+  const admin = useGroupParticipantAdmin(() => 7, 'settings')
+  const ben = { ...members[3], name: 'Ben', isOnline: false }
+  vi.mocked(fetchAdminPermissions).mockResolvedValueOnce(GroupPermission.ManageRoles)
+  await admin.load()
+  expect(admin.actionsFor(ben)).toEqual(['makeAdmin'])
+  vi.mocked(fetchAdminPermissions).mockResolvedValueOnce(0)
+  await admin.act(ben, 'makeAdmin')
+  expect(admin.actionsFor(ben)).toEqual([])
 })

@@ -1,5 +1,6 @@
 // The members of a group, and what the viewer may do about them.
 import { computed, ref, shallowRef, watch } from 'vue'
+import { statusOf } from '@/core/errors'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
 import { toast } from '@/core/ui/toast'
@@ -60,6 +61,8 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
 
   watch(groupId, () => (removal.value = null))
 
+  const actionsFor = (member: GroupMember) => participantActions(viewer.value, assumed(), member)
+
   async function load(): Promise<void> {
     const id = groupId()
     if (id === null) return
@@ -75,6 +78,11 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     }
   }
   onReconnect(() => hasFailed.value && void load())
+
+  /** What is refused is no longer this member's to do: nobody tells that the rights of admins have changed. */
+  async function lookAfter(failure: unknown): Promise<void> {
+    if (statusOf(failure) === 403) await load()
+  }
 
   let latestChange: Promise<unknown> | undefined
   /** One change after the other. Answers whether it worked. */
@@ -95,6 +103,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     } catch (error) {
       console.error(`[${place}] ${what} failed:`, error)
       toast(t('messenger.conversation.info.actionFailed'))
+      await lookAfter(error)
       return false
     } finally {
       running.value -= 1
@@ -119,7 +128,8 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
       await removeParticipant(id, member.id)
       await load()
     })
-    if (isDone && removal.value === member) removal.value = null
+    const isOver = isDone || !actionsFor(member).includes('remove')
+    if (isOver && removal.value === member) removal.value = null
   }
 
   const add = (userIds: string[]): Promise<boolean> =>
@@ -143,9 +153,9 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     /** Not before they are known: those that nobody has seen would be taken away. */
     mayEditPermissions: computed(() => viewer.value.role === 'owner' && permissions.value !== null),
     can: (permission: number): boolean => groupRoleCan(viewer.value.role, assumed(), permission),
-    actionsFor: (member: GroupMember): ParticipantAction[] =>
-      participantActions(viewer.value, assumed(), member),
+    actionsFor,
     load,
+    lookAfter,
     act,
     removal,
     confirmRemoval,

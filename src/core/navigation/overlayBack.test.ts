@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, defineComponent, effectScope, h, ref, type App, type Ref } from 'vue'
 import { createRouter, createWebHistory, RouterView, type Router } from 'vue-router'
+import { leaveFor } from '../shell/useMessengerConversationRoute'
 import { hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
 
 let app: App
@@ -183,6 +184,16 @@ it('asks a call that stays open over other pages first, whatever opens and close
   history.back()
   await settled()
   expect([look().path, call.value]).toEqual(['/chats', false])
+  scope.stop()
+})
+
+it('leads from a page to the one below it, whatever is open over it', async () => {
+  await router.push('/profile')
+  const scope = effectScope()
+  scope.run(() => useHistoryBackClose(ref(true), () => {}))
+  await settled()
+  await leaveFor(router, '/chats')
+  expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
   scope.stop()
 })
 

@@ -20,8 +20,8 @@ interface Marker {
 export const longestStepMs = 5000
 
 const overlays: Overlay[] = []
-/** By Back, to close */
-const asked: Overlay[] = []
+/** Those that were open when another page was asked for. What is still open then lies over that page. */
+const aside: Overlay[] = []
 
 /** The steps that the history held when we last looked */
 let held = 0
@@ -56,9 +56,8 @@ function settleHistory(): void {
   }
 }
 
-/** One that is busy stays open, also over another page, and the next Back must not leave the page instead. */
-function keepBusy(): void {
-  overlays.push(...asked.splice(0).filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
+function putBack(before: Overlay[]): void {
+  overlays.push(...before.splice(0).filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
   settleHistory()
 }
 
@@ -68,11 +67,12 @@ function keepBusy(): void {
  */
 function onStep(samePage: boolean): void {
   const taken = samePage ? Math.max(0, held - stepsHere()) : Infinity
-  const upper = taken > owed ? overlays.splice(-(taken - owed)) : []
+  const asked = taken > owed ? overlays.splice(-(taken - owed)) : []
   owed = Math.max(0, owed - taken)
-  asked.push(...upper)
-  for (const overlay of upper.reverse()) overlay.close()
-  if (samePage) void nextTick(keepBusy)
+  for (const overlay of [...asked].reverse()) overlay.close()
+  // One that is busy stays open, and the next Back must not leave the page instead.
+  if (samePage) void nextTick(() => putBack(asked))
+  else aside.push(...asked)
   settleHistory()
   if (!owed) for (const go of whenTaken.splice(0)) go()
 }
@@ -104,24 +104,23 @@ export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => v
 }
 
 /** Completes when no closed overlay has a step left in the history. */
-export async function overlayStepsTaken(): Promise<void> {
+async function overlayStepsTaken(): Promise<void> {
   await nextTick()
   settleHistory()
   if (owed) await waitAtMost(longestStepMs, new Promise<void>((resolve) => whenTaken.push(resolve)))
 }
 
 /**
- * For a navigation that replaces the page under what is still open, which stays on screen until then. Otherwise the page's
- * own entry would stay in the history, and Back would lead to it.
+ * For a navigation that takes away the page under what is still open, which stays on screen until then. Otherwise the
+ * page's own entry would stay in the history, and Back would lead to it.
  */
 export async function withoutOverlaySteps(navigate: () => Promise<unknown>): Promise<void> {
-  const open = overlays.splice(0)
+  aside.push(...overlays.splice(0))
   await overlayStepsTaken()
   try {
     await navigate()
   } catch (error) {
-    overlays.push(...open)
-    settleHistory()
+    putBack(aside)
     throw error
   }
 }
@@ -160,6 +159,6 @@ export function keepOverlayStepsFrom(router: Router): void {
   router.afterEach((_to, _from, failure) => {
     if (failure) return
     owed = 0
-    void nextTick(keepBusy) // a page that was reloaded under an open overlay has a step too many
+    void nextTick(() => putBack(aside)) // a page that was reloaded under an open overlay has a step too many
   })
 }

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute, useRouter, type RouteLocationRaw, type Router } from 'vue-router'
 import { waitAtMost } from '@/core/async'
-import { longestStepMs, overlayStepsTaken } from '@/core/navigation/overlayBack'
+import { longestStepMs, withoutOverlaySteps } from '@/core/navigation/overlayBack'
 import { shellParts } from './shellParts'
 
 /** The close under way: a second one would take another step back, and a chat opened meanwhile would be taken away. */
@@ -14,21 +14,21 @@ let lastOpening = { conversationId: 0, at: 0 }
 export const wasOtherConversationOpenedSince = (moment: number, conversationId: number): boolean =>
   lastOpening.at > moment && lastOpening.conversationId !== conversationId
 
-/** Leaves for the page that lies under this one: by a step back when it is the page before. */
-export async function leaveFor(router: Router, next: RouteLocationRaw): Promise<void> {
-  await overlayStepsTaken()
-  const { history } = router.options
-  if (history.state.back !== router.resolve(next).fullPath) return void (await router.replace(next))
-  // Replaced, it would be there twice, and the next Back would seem to do nothing.
-  const arrived = new Promise<void>((resolve) => {
-    const stop = router.afterEach(() => {
-      stop()
-      resolve()
+/** Leaves for the page that lies under this one, by a step back when it is the page before, whatever is open over it. */
+export const leaveFor = (router: Router, next: RouteLocationRaw): Promise<void> =>
+  withoutOverlaySteps(async () => {
+    const { history } = router.options
+    if (history.state.back !== router.resolve(next).fullPath) return router.replace(next)
+    // Replaced, it would be there twice, and the next Back would seem to do nothing.
+    const arrived = new Promise<void>((resolve) => {
+      const stop = router.afterEach(() => {
+        stop()
+        resolve()
+      })
     })
+    router.back()
+    await waitAtMost(longestStepMs, arrived)
   })
-  router.back()
-  await waitAtMost(longestStepMs, arrived)
-}
 
 /** Opens, closes and names the conversation on screen. */
 export function useMessengerConversationRoute() {
