@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { isOnCall } from '@/core/onCall'
-import { beginUserSession } from '@/core/session/generation'
+import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { clearAuthState } from '@/core/session/signOut'
 import { useCallsStore, type CallState } from './callsStore'
 import { state } from './fakeRooms'
@@ -95,6 +95,7 @@ it('answers a second caller that it is busy, and rings anew once the call is ove
   for (const stage of stages) {
     reach[stage]()
     said.length = 0
+    if (stage === 'incoming') calls.onCallInvite(bens) // said twice
     calls.onCallInvite(graces)
     const isBusy = !['idle', 'ended'].includes(stage)
     expect([stage, calls.stage, said]).toEqual(
@@ -105,17 +106,41 @@ it('answers a second caller that it is busy, and rings anew once the call is ove
   }
 })
 
-it('takes no late word about an earlier call for one about the call that is being dialled', async () => {
-  reach.active()
-  calls.hangUp()
-  calls.dismissEnded()
-  calls.startCall('ben')
-  calls.onCallHangUp(mine)
-  calls.onCallInvite(bens)
-  calls.reset()
+it('takes no late word about an earlier call for one about the next', () => {
+  const earlier = {
+    'hung up'() {
+      reach.active()
+      calls.hangUp()
+      calls.dismissEnded()
+    },
+    'given up'() {
+      reach.dialing()
+      calls.cancelCall()
+    },
+  }
+  for (const end of Object.values(earlier)) {
+    startAnew()
+    end()
+    calls.onCallInvite(bens)
+    expect(calls.stage).toBe('idle')
+    calls.startCall('ben')
+    for (const late of ['HangUp', 'Rejected', 'Accepted'] as const) calls[`onCall${late}`](mine)
+    expect(calls.stage).toBe('dialing')
+    calls.reset()
+  }
   calls.startCall('grace')
+  calls.onCallInvite({ ...mine, call_id: 'never known' })
   calls.onCallAccepted({ ...mine, call_id: 'never known' })
-  expect(calls.stage).toBe('dialing')
+  expect([calls.stage, calls.callId]).toEqual(['dialing', null])
+})
+
+it('leaves a call that only rings to the other devices, and rings for nobody after a sign-out', () => {
+  reach.incoming()
+  dispatchEvent(new Event('pagehide'))
+  expect([calls.stage, said]).toEqual(['idle', []])
+  endUserSession()
+  calls.onCallInvite({ ...bens, call_id: 'next' })
+  expect(calls.stage).toBe('idle')
 })
 
 const moments = ['token', 'connect', 'permission', 'publish'] as const
@@ -133,24 +158,28 @@ it.each(moments)('muting while it waits for the %s leaves the microphone off', a
   expect(soundsOn()).toBe(1)
 })
 
-it.each(moments)('whoever leaves while it waits for the %s is not heard any more', async (moment) => {
-  const leave = {
-    'hangs up': () => calls.hangUp(),
-    'signs out': () => clearAuthState(),
-    'closes the page': () => dispatchEvent(new Event('pagehide')),
-  }
-  for (const how of Object.values(leave)) {
-    startAnew()
-    state.slow = moment
-    reach.active()
-    await later()
-    void how()
-    await state.settle()
-    expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
-    expect(state.rooms.every(({ isLeft }) => isLeft)).toBe(true)
-    expect(said.at(-1)).toEqual(['sendCallHangUp', 'call'])
-  }
-})
+it.each(moments)(
+  'whoever leaves while it waits for the %s is neither heard nor seen any more',
+  async (moment) => {
+    const leave = {
+      'hangs up': () => calls.hangUp(),
+      'signs out': () => clearAuthState(),
+      'closes the page': () => dispatchEvent(new Event('pagehide')),
+    }
+    for (const how of Object.values(leave)) {
+      startAnew()
+      state.slow = moment
+      calls.startCall('ben', 'video')
+      calls.onCallAccepted(mine)
+      await later()
+      void how()
+      await state.settle()
+      expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
+      expect(state.rooms.every(({ isLeft }) => isLeft)).toBe(true)
+      expect(said.at(-1)).toEqual(['sendCallHangUp', 'call'])
+    }
+  },
+)
 
 it.each(moments)('a call whose %s fails late does not touch the next one', async (moment) => {
   state.slow = moment
@@ -161,6 +190,7 @@ it.each(moments)('a call whose %s fails late does not touch the next one', async
   state.slow = null
   calls.acceptCall()
   await state.settle('fail')
+  if (state.rooms.length > 1) state.rooms[0]!.tell('disconnected')
   expect([calls.stage, calls.mediaState, calls.mediaError]).toEqual(['active', 'connected', null])
   expect([state.rooms.at(-1)?.token, soundsOn()]).toEqual(['next room', 1])
 })
@@ -235,9 +265,14 @@ it('becomes a video call when the other one turns the camera on, without showing
   told('trackUnmuted', { ...camera, track: undefined }, ben)
   expect(calls.remoteVideoTrack).toBe(track)
   told('trackMuted', { kind: 'audio' }, { identity: 'me', isLocal: true }) // unplugged
-  expect(calls.micMuted).toBe(true)
+  expect([calls.micMuted, soundsOn()]).toEqual([true, 0])
+
+  const voice = { kind: 'audio', attach: () => document.createElement('audio'), detach: () => {} }
+  const voices = () => document.querySelectorAll('[data-livekit-audio]').length
+  for (let time = 0; time < 2; time += 1) told('trackSubscribed', voice, { kind: 'audio' }, ben)
+  expect(voices()).toBe(1)
   told('disconnected')
-  expect([calls.endedReason, calls.remoteVideoTrack, soundsOn()]).toEqual(['error', null, 0])
+  expect([calls.endedReason, calls.remoteVideoTrack, voices()]).toEqual(['error', null, 0])
 })
 
 it('shows for six seconds how it ended', () => {

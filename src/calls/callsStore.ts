@@ -184,7 +184,6 @@ export const useCallsStore = defineStore('calls', () => {
     if (!isLive()) return
     const duration = call.startedAt === null ? null : Math.max(0, Date.now() - call.startedAt)
     stopMedia()
-    if (call.callId) pastCallIds.add(call.callId)
     call.endedDurationMs = duration
     call.endedReason = reason
     stage.value = 'ended'
