@@ -86,7 +86,7 @@ export const legalEn: Translation<typeof legalRu> = {
         items: [
           'Camera: to take photos, videos and stories, make video calls and scan QR codes.',
           'Microphone: to record voice messages and videos, and to talk in calls and voice channels.',
-          'to find people you know, using the numbers in your address book',
+          'Contacts: to find people you know, using the numbers in your address book.',
           'Photos and files: to send them and save the ones you receive.',
           'Notifications: to show new messages and the current call.',
         ],
@@ -110,7 +110,7 @@ export const legalEn: Translation<typeof legalRu> = {
         text: "Besides the service's own servers, some of the data reaches:",
         items: [
           'Other users: what you send them, publish and show on your profile.',
-          'they deliver notifications to your device',
+          'The notification services of Android and iOS: they deliver notifications to your device.',
           'Steam, if you have linked it: the service requests your profile, games and items there.',
           "Other websites: link previews load pictures and icons from them, and when the connection fails the app contacts them to check internet access. They see your device's IP address.",
         ],
@@ -130,7 +130,7 @@ export const legalEn: Translation<typeof legalRu> = {
           'See and change the data in your profile.',
           'Decide who sees your profile, name and number, and who can message and call you.',
           'Delete your messages, posts, comments and stories.',
-          'Revoke permissions in your device settings',
+          'Revoke permissions in your device settings and unlink Steam.',
           'Find out what data is stored about you, have it corrected or withdraw your consent: write to {email}.',
         ],
       },
@@ -144,7 +144,7 @@ export const legalEn: Translation<typeof legalRu> = {
       },
       s12: {
         title: '12. Changes to this policy',
-        text: 'The current version is published',
+        text: 'This policy may change. The current version is published in the app and at parlivo.example, with its date at the top of the page.',
       },
     },
     about: {
