@@ -5,7 +5,6 @@ import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import {
-  beingPosted,
   uploadDisplayPercent,
   uploadOverlayCaptionKey,
   uploadPhaseOf,
@@ -21,7 +20,7 @@ export function useUploadStatusCaptions(message: () => Message) {
     const { id, status } = message()
     return status === 'failed' ? undefined : messages.uploadProgressOf(id)
   })
-  const phase = computed(() => uploadPhaseOf(progress.value))
+  const phase = computed(() => uploadPhaseOf(progress.value, message()))
   const hasVideo = () => message().attachments.some(({ type }) => type === 'video')
 
   const isSlow = ref(false)
@@ -37,12 +36,8 @@ export function useUploadStatusCaptions(message: () => Message) {
     caption: ReturnType<typeof uploadStageCaptionKey> | ReturnType<typeof uploadOverlayCaptionKey>,
   ) => (caption ? t(caption.key, 'params' in caption ? caption.params : undefined) : '')
 
-  /** Only videos are processed; for everything else that is a part of sending. */
-  const stage = () => {
-    if (isSlow.value) return t(`${texts}.slowProcessing`)
-    const isProcessed = phase.value !== 'processing' || hasVideo()
-    return written(uploadOverlayCaptionKey(isProcessed ? progress.value : beingPosted))
-  }
+  const stage = () =>
+    isSlow.value ? t(`${texts}.slowProcessing`) : written(uploadOverlayCaptionKey(progress.value, message()))
 
   return {
     /** Also for the moment in which the full ring says that it is done */
@@ -51,7 +46,7 @@ export function useUploadStatusCaptions(message: () => Message) {
     ),
     caption: computed(() => {
       if (phase.value === null) return ''
-      if (!isVideoUploadUiV2Enabled()) return written(uploadStageCaptionKey(progress.value))
+      if (!isVideoUploadUiV2Enabled()) return written(uploadStageCaptionKey(progress.value, message()))
       if (hasVideo()) return '' // the ring over it says as much
       return stage()
     }),

@@ -1,17 +1,21 @@
 // How far a message with files has come, as one number: 0 to 88 while its files upload, up to 95 while the service works
 // on them, from 96 on while the message itself is posted, and 100 once it is accepted.
 import type { TextParams } from '@/core/i18n'
+import type { MessageAttachment } from '@/data/types'
 
 export const allUploaded = 88
 export const beingPosted = 96
 
 export type UploadPhase = 'uploading' | 'processing' | 'sending' | 'sent'
+type Files = { attachments: readonly Pick<MessageAttachment, 'type'>[] }
 
-export function uploadPhaseOf(progress: number | null | undefined): UploadPhase | null {
-  if (typeof progress !== 'number' || !Number.isFinite(progress)) return null
+/** Only videos are processed; for everything else that is a part of sending. */
+export function uploadPhaseOf(progress: number | undefined, { attachments }: Files): UploadPhase | null {
+  if (progress === undefined) return null
   if (progress >= 100) return 'sent'
-  if (progress >= beingPosted) return 'sending'
-  return progress > allUploaded ? 'processing' : 'uploading'
+  if (progress <= allUploaded) return 'uploading'
+  const isProcessed = progress < beingPosted && attachments.some(({ type }) => type === 'video')
+  return isProcessed ? 'processing' : 'sending'
 }
 
 /** Stops at 95 %: whoever reads 100 takes the message for sent. */
@@ -28,14 +32,14 @@ const phaseKeys = {
 } as const
 
 /** Over a picture or video: its ring shows the percentage, so only the other phases have words. */
-export function uploadOverlayCaptionKey(progress: number | null | undefined) {
-  const phase = uploadPhaseOf(progress)
+export function uploadOverlayCaptionKey(progress: number | undefined, message: Files) {
+  const phase = uploadPhaseOf(progress, message)
   return phase === 'processing' || phase === 'sending' ? { key: phaseKeys[phase] } : null
 }
 
 /** In the line below a message. */
-export function uploadStageCaptionKey(progress: number | null | undefined) {
-  const phase = uploadPhaseOf(progress)
+export function uploadStageCaptionKey(progress: number | undefined, message: Files) {
+  const phase = uploadPhaseOf(progress, message)
   if (phase === null) return null
   if (phase === 'processing') return { key: phaseKeys.processing }
   if (phase !== 'uploading') return { key: `${texts}.uploadStageMessagePending` as const }

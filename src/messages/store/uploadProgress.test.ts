@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { resetUserData } from '@/core/userDataReset'
+import { uploadPhaseOf } from '../repository/uploadPhase'
 import { newLocalCopy } from './localCopy'
 import { addLocalCopy, findMessage } from './state'
 import { showSent, trackUpload, uploadProgressOf } from './uploadProgress'
@@ -56,4 +57,15 @@ it('shows the full ring for a moment', () => {
   expect(uploadProgressOf(id)).toBe(100)
   seconds(0.22)
   expect(uploadProgressOf(id)).toBeUndefined()
+})
+
+it.each([
+  ['video', 88, 'uploading'],
+  ['video', 92, 'processing'],
+  ['video', 96, 'sending'],
+  ['image', 92, 'sending'],
+  ['audio', 92, 'sending'],
+  ['image', 100, 'sent'],
+] as const)('calls a message with one %s at %i %s', (type, progress, phase) => {
+  expect(uploadPhaseOf(progress, { attachments: [{ type }] })).toBe(phase)
 })
