@@ -3,7 +3,6 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { statusOf } from '@/core/errors'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
-import { toast } from '@/core/ui/toast'
 import {
   defaultGroupAdminPermissions,
   GroupPermission,
@@ -17,6 +16,7 @@ import {
   updateAdminPermissions,
 } from '@/messages/repository/conversations'
 import { onReconnect } from '@/runtime/onReconnect'
+import { toast } from '../panelToast'
 import {
   adminPermissions,
   groupMembers,

@@ -1,13 +1,11 @@
 import { readonly, shallowRef } from 'vue'
 
-const lifeMs = 3200
-
 const shown = shallowRef<{ id: number; text: string } | null>(null)
 let lastId = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** A short notice at the bottom of the screen. A newer one takes the place of the one on show. */
-export function toast(text: string): void {
+export function toast(text: string, lifeMs = 2200): void {
   clearTimeout(timer)
   shown.value = { id: ++lastId, text }
   timer = setTimeout(() => (shown.value = null), lifeMs)

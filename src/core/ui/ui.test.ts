@@ -83,9 +83,9 @@ it('gives a button that waited its focus back, unless its user has gone on', asy
 it('gives a newer notice its whole time', () => {
   vi.useFakeTimers()
   toast('Скопировано')
-  vi.advanceTimersByTime(3_000)
+  vi.advanceTimersByTime(2_000)
   toast('Отправлено')
-  vi.advanceTimersByTime(3_000)
+  vi.advanceTimersByTime(2_000)
   expect(currentToast.value?.text).toBe('Отправлено')
   vi.advanceTimersByTime(1_000)
   expect(currentToast.value).toBeNull()
