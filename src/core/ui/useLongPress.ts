@@ -1,15 +1,14 @@
 import { onScopeDispose } from 'vue'
 
-const pressMs = 500
-/** A finger that moves farther is scrolling. */
-const restingPx = 12
-
 interface Options {
   onLongPress: () => void
   enabled: () => boolean
+  pressMs?: number
+  /** A finger that moves farther is scrolling. */
+  restingPx?: number
 }
 
-export function useLongPress({ onLongPress, enabled }: Options) {
+export function useLongPress({ onLongPress, enabled, pressMs = 500, restingPx = 12 }: Options) {
   let stop: (() => void) | null = null
   const clearTimer = (): void => stop?.()
   onScopeDispose(clearTimer)
