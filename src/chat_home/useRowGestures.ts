@@ -74,7 +74,7 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
 
   /** What has opened under the finger would take the click that the browser makes of its touch. */
   function onTouchend(event: TouchEvent) {
-    if (isSpent) event.preventDefault()
+    if (isSpent && event.cancelable) event.preventDefault()
   }
 
   function onClick({ detail, target }: MouseEvent) {
