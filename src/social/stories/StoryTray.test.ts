@@ -2,11 +2,13 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { t } from '@/core/i18n'
-import { fakeService } from '@/core/session/fakeService'
+import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { currentUser } from '@/core/session/useAuth'
+import { currentToast, toast } from '@/core/ui/toast'
 import type { Story, StoryAlbum } from './storiesApi'
 import type { TrayVariant } from './storyRings'
 import StoryTray from './StoryTray.vue'
+import './StoryViewer.vue' // opens at once
 
 vi.mock('@/data/signedMedia', () => ({
   ensureSignedUrl: async () => false,
@@ -42,11 +44,17 @@ beforeEach(() => {
 })
 afterEach(() => unmount())
 
-async function show(variant: TrayVariant, userId: string, active: Story[], albums: StoryAlbum[]) {
+async function show(
+  variant: TrayVariant,
+  userId: string,
+  active: Story[],
+  albums: StoryAlbum[],
+  albumReply: Reply | Promise<Reply> = null,
+) {
   const asked = fakeService(({ call }) => {
     if (call.endsWith('/feed')) return { status: 200, body: { data: { active } } }
     if (call.endsWith('/albums')) return { status: 200, body: { data: albums } }
-    return call.includes('/albums/') ? { status: 200, body: { data: { ...albums[0], stories: [] } } } : null
+    return call.includes('/albums/') ? albumReply : null
   })
   const app = createApp(StoryTray, { variant, userId })
   app.use(createPinia()).mount('#app')
@@ -80,11 +88,24 @@ it.each<[TrayVariant, string, Story[], StoryAlbum[], string[]]>([
   expect(circles()).toEqual(shown)
 })
 
-it('asks once for an album that is tapped twice', async () => {
-  const asked = await show('user', 'ben', [], [album('ben')])
+it.each<[string, number, boolean, boolean, string | null]>([
+  ['opens an album that is tapped twice once', 200, false, true, null],
+  ['opens no album over what somebody does by then', 200, true, false, null],
+  ['says that an album does not open', 500, false, false, t('messenger.conversation.info.actionFailed')],
+  ['says nothing of it to whoever does something else', 500, true, false, null],
+])('%s', async (_, status, goesOn, isOpen, notice) => {
+  const answer = held<Reply>()
+  const asked = await show('user', 'ben', [], [album('ben')], answer.promise)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  toast('')
   const opener = document.querySelector<HTMLElement>('.opener')!
   opener.click()
   opener.click()
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  if (goesOn) document.body.click()
+  answer.give({ status, body: { data: { ...album('ben'), stories: [story('ben')] } } })
+  await vi.waitFor(() => expect(opener.getAttribute('aria-busy')).toBe('false'))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(document.querySelector('[role=dialog]') !== null).toBe(isOpen)
+  expect(currentToast.value?.text || null).toBe(notice)
   expect(asked.filter(({ call }) => call.endsWith('/albums/album-ben'))).toHaveLength(1)
 })

@@ -7,6 +7,7 @@ import type { CallSignal } from '@/data/realtime/protocol'
 import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
 import { onCallEvent } from '@/runtime/callEvents'
 import type { Story } from './storiesApi'
+import { useStoriesStore } from './storiesStore'
 import StoryViewer from './StoryViewer.vue'
 
 vi.mock('@/data/signedMedia', () => ({
@@ -195,6 +196,22 @@ it('takes away the story that was deleted, not the one that plays when the answe
   await pass(10)
   expect(shown()).toBe('2')
   expect(document.querySelectorAll('.bar')).toHaveLength(2)
+})
+
+it('goes on without a story that its author has deleted meanwhile', async () => {
+  const stories = ['1', '2', '3', '4'].map((id) => ({ ...story(id), is_mine: false }))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  fakeService(({ call }) =>
+    /[24].view$/.test(call) ? { status: 404 } : { status: 200, body: { data: { active: stories } } },
+  )
+  const closings = await open(stories)
+  await useStoriesStore().ensureFeed()
+  press(button(next), 'pointerdown')
+  await pass(10)
+  expect(shown()).toBe('3')
+  press(button(next), 'pointerdown')
+  await pass(10)
+  expect(closings()).toBe(1)
 })
 
 it('lets a voice note sound, and closes for a call', async () => {

@@ -170,6 +170,19 @@ it('remembers what was seen, and tells the service of the stories of others', as
   expect(viewers.map(({ user_id }) => user_id)).toEqual(['anna'])
 })
 
+it.each([
+  [404, []],
+  [403, []],
+  [500, ['s1']],
+  [null, ['s1']],
+])('after a view that is answered with %s there is %j', async (status, left) => {
+  serve([story('s1')], ({ call }) => (call.startsWith('POST') ? (status ? { status } : null) : undefined))
+  const store = useStoriesStore()
+  await store.ensureFeed()
+  expect(await store.viewStory('s1')).toBe(left.length > 0)
+  expect(ids()).toEqual(left)
+})
+
 it('forgets its user, and nothing that arrives later brings them back', async () => {
   const late = held<Reply>()
   let isFirst = true

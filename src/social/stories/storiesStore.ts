@@ -7,6 +7,7 @@ import { readLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isGone } from '@/data/chatTransport'
 import { listOf } from '@/data/wireFields'
 import { tempClientId } from '../socialApi'
 import { createLoadedList } from '../loadedList'
@@ -208,26 +209,31 @@ export const useStoriesStore = defineStore('stories', () => {
       return isDone
     })
 
-  async function viewStory(storyId: string): Promise<void> {
+  /** Answers whether it can still be seen: its author may have deleted it, or be no friend any more. */
+  async function viewStory(storyId: string): Promise<boolean> {
     const find = () => stories.items.value.find(({ id }) => id === storyId)
     const shown = find()
-    if (!shown || viewing.has(storyId)) return
+    if (!shown || viewing.has(storyId)) return true
     const userId = myId()
     if (!viewedIds.value.has(storyId)) {
       viewedIds.value = new Set(viewedIds.value).add(storyId)
       if (userId) writeLocal(viewedKey(userId), JSON.stringify([...viewedIds.value]))
     }
-    if (shown.is_mine) return
+    if (shown.is_mine) return true
     const holds = holdSession()
     viewing.add(storyId)
     try {
       await registerStoryView(storyId)
       const story = holds() ? find() : undefined
-      if (!story || story.viewers.some(({ user_id }) => user_id === userId)) return
+      if (!story || story.viewers.some(({ user_id }) => user_id === userId)) return true
       const me = { user_id: userId, name: myName(), avatar_media_id: null }
       put({ ...story, viewers: [...story.viewers, { ...me, viewed_at: new Date().toISOString() }] })
+      return true
     } catch (error) {
-      if (holds()) console.warn('[stories] register view failed:', error)
+      if (!holds()) return false
+      console.warn('[stories] register view failed:', error)
+      if (isGone(error)) stories.change(without(stories.items.value, storyId))
+      return !isGone(error)
     } finally {
       viewing.delete(storyId)
     }
