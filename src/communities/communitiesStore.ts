@@ -2,7 +2,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { createLoader } from '@/core/async'
-import { readLocal, writeLocal } from '@/core/localStore'
+import { messageOf } from '@/core/errors'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -28,17 +29,10 @@ import type {
 const namesKey = 'parlivo-community-channel-names-v1'
 
 /** The chat list names a channel before any channel has been loaded. */
-function readStoredChannelNames(): [string, string][] {
-  try {
-    const stored = Object.entries(fieldsOf(JSON.parse(readLocal(namesKey) ?? '{}')) ?? {})
-    return stored.flatMap(([id, name]) => (typeof name === 'string' && name ? [[id, name]] : []))
-  } catch {
-    return []
-  }
-}
-
-const messageOf = (error: unknown, fallback: string): string =>
-  (error instanceof Error && error.message) || fallback
+const readStoredChannelNames = (): [string, string][] =>
+  Object.entries(fieldsOf(readLocalJson(namesKey)) ?? {}).flatMap(([id, name]) =>
+    typeof name === 'string' && name ? [[id, name]] : [],
+  )
 
 export const useCommunitiesStore = defineStore('communities', () => {
   const communities = shallowRef<Community[]>([])

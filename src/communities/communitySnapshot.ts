@@ -1,7 +1,8 @@
 // The communities of the chat list as they stood there last time, for the moment until the database is open.
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { ConversationRow } from '@/data/types'
+import { fieldsOf, listOf } from '@/data/wireFields'
 import { conversationFromRow, rowFromConversation } from '@/messages/repository/conversationRows'
 import type { CommunityAggregate } from './aggregates'
 
@@ -11,16 +12,12 @@ const kept = 25
 type Kept = Omit<CommunityAggregate, 'lastConversation'> & { last: ConversationRow | null }
 
 export function readCommunitySnapshot(userId: string): CommunityAggregate[] {
-  try {
-    const snapshot: { userId: string; rows: Kept[] } = JSON.parse(readLocal(key) ?? '{}')
-    if (snapshot.userId !== userId) return []
-    return snapshot.rows.map(({ last, ...row }) => ({
-      ...row,
-      lastConversation: last && conversationFromRow(last),
-    }))
-  } catch {
-    return [] // another version of the app wrote it
-  }
+  const snapshot = fieldsOf(readLocalJson(key))
+  const rows = snapshot?.userId === userId ? listOf(snapshot.rows) : []
+  return (rows as Kept[]).map(({ last, ...row }) => ({
+    ...row,
+    lastConversation: last && conversationFromRow(last),
+  }))
 }
 
 export function keepCommunitySnapshot(userId: string, aggregates: readonly CommunityAggregate[]): void {

@@ -3,7 +3,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
 import { createLoader } from '@/core/async'
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
@@ -18,13 +18,7 @@ type Mute = `${'conversation' | 'community'}:${string}`
 const conversationMute = (id: number): Mute => `conversation:${id}`
 const communityMute = (id: string): Mute => `community:${id}`
 
-function readCopy(): Mute[] {
-  try {
-    return listOf(JSON.parse(readLocal(storageKey) ?? '[]')).filter((mute) => text(mute)) as Mute[]
-  } catch {
-    return []
-  }
-}
+const readCopy = (): Mute[] => listOf(readLocalJson(storageKey)).filter((mute) => text(mute)) as Mute[]
 
 async function fetchNotificationMutes(): Promise<Mute[]> {
   const answer = fieldsOf(await chatRequest('/v1/chat/notifications/mutes'))

@@ -1,5 +1,5 @@
 // What the contacts page shows before the service has answered. It goes with its user, whatever page they leave from.
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import { fieldsOf, listOf, text } from '@/data/wireFields'
 import type { ContactEntry } from './contactsApi'
@@ -7,21 +7,15 @@ import type { ContactEntry } from './contactsApi'
 const bookKey = 'parlivo-contact-book-v1'
 const aliasesKey = 'parlivo-contact-aliases-v1'
 
-function read(key: string): unknown {
-  try {
-    return JSON.parse(readLocal(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
 export const readCachedBook = (): ContactEntry[] =>
-  listOf(read(bookKey)).filter((item): item is ContactEntry => Boolean(fieldsOf(item)?.user))
+  listOf(readLocalJson(bookKey)).filter((item): item is ContactEntry => Boolean(fieldsOf(item)?.user))
 export const writeCachedBook = (entries: ContactEntry[]): void => writeLocal(bookKey, JSON.stringify(entries))
 
 /** The viewer's own names for people */
 export const readCachedAliases = (): Map<string, string> =>
-  new Map(Object.entries(fieldsOf(read(aliasesKey)) ?? {}).map(([id, alias]) => [id, text(alias) ?? '']))
+  new Map(
+    Object.entries(fieldsOf(readLocalJson(aliasesKey)) ?? {}).map(([id, alias]) => [id, text(alias) ?? '']),
+  )
 export const writeCachedAliases = (aliases: ReadonlyMap<string, string>): void =>
   writeLocal(aliasesKey, JSON.stringify(Object.fromEntries(aliases)))
 

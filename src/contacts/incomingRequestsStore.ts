@@ -1,6 +1,7 @@
 // Who wants to be a contact. Those that the user left as they are stay out of sight on this device.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { parsed } from '@/core/json'
 import { readValue, writeValue } from '@/core/platform/keyValueStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -18,12 +19,10 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
   /** Once, before anything is read from it or written to it. */
   let reading: Promise<void> | undefined
   const readDismissed = (): Promise<void> =>
-    (reading ??= readValue(key)
-      .then((stored) => {
-        const ids = listOf(JSON.parse(stored ?? '[]')).map(Number)
-        dismissed.value = new Set(ids.filter(Number.isFinite))
-      })
-      .catch(() => {}))
+    (reading ??= readValue(key).then((stored) => {
+      const ids = listOf(parsed(stored)).map(Number)
+      dismissed.value = new Set(ids.filter(Number.isFinite))
+    }))
 
   function keep(ids: ReadonlySet<number>): void {
     dismissed.value = ids

@@ -26,6 +26,10 @@ export class RequestError extends Error implements RequestFailure {
   }
 }
 
+/** The failure's own words, if it has any. */
+export const messageOf = (error: unknown, fallback: string): string =>
+  (error instanceof Error && error.message) || fallback
+
 /** What the server answered, if it did, whichever client asked. */
 export function statusOf(error: unknown): number | undefined {
   const { response, status } = Object(error) as { response?: { status: number }; status?: number }

@@ -1,4 +1,5 @@
 // What this device may forget. Without storage, as in some private windows, nothing is found and nothing kept.
+import { parsed } from './json'
 
 export function readLocal(key: string): string | null {
   try {
@@ -7,6 +8,8 @@ export function readLocal(key: string): string | null {
     return null
   }
 }
+
+export const readLocalJson = (key: string): unknown => parsed(readLocal(key))
 
 export function writeLocal(key: string, value: string): void {
   try {

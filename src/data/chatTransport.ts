@@ -1,6 +1,7 @@
 // A light client for JSON requests to the chat service and the services built like it. It has no time-out of its own:
 // posting a message with many files may take minutes.
 import { RequestError, statusOf } from '@/core/errors'
+import { parsed } from '@/core/json'
 import {
   getSessionGeneration,
   isStaleGeneration,
@@ -145,12 +146,4 @@ function errorFrom({ status, statusText, body }: RawAnswer): ChatApiError {
   const code = text(answer?.code) || text(inner?.code) || text(answer?.error) || 'unknown_error'
   const message = trimmed(answer?.message) || trimmed(inner?.message) || statusText || 'Request failed'
   return new ChatApiError(status, code, message)
-}
-
-function parsed(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return null // an error page of something in between
-  }
 }

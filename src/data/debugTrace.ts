@@ -1,16 +1,11 @@
 // Console lines for whoever looks into one area. They are written only while the switch in local storage holds "1":
 // localStorage.setItem('parlivo.mediaDebug', '1')
+import { readLocal } from '@/core/localStore'
 
 export type Trace = (scope: string, event: string, details?: Record<string, unknown>) => void
 
 export function createDebugTrace(area: 'media' | 'privacy') {
-  const isEnabled = (): boolean => {
-    try {
-      return localStorage.getItem(`parlivo.${area}Debug`) === '1'
-    } catch {
-      return false
-    }
-  }
+  const isEnabled = (): boolean => readLocal(`parlivo.${area}Debug`) === '1'
   const writer =
     (channel: 'log' | 'warn'): Trace =>
     (scope, event, details = {}) => {

@@ -1,6 +1,7 @@
 // What the screens print for a message: its kind in words, what it answers, what happened, when.
 import { avatarColorClass } from '@/core/ui/avatar'
 import type { t } from '@/core/i18n'
+import { parsed } from '@/core/json'
 import { daysSince, formatMoment, parseMoment } from '@/core/texts/moments'
 import './senderName.css'
 import { isHiddenUserName } from './specialUsers'
@@ -46,17 +47,9 @@ export type SystemMessageContent =
 /** System messages carry what happened as JSON; old ones a ready sentence. */
 export function parseSystemMessageContent(content: string | null | undefined): SystemMessageContent {
   const written = content?.trim() ?? ''
-  const data = written.startsWith('{') ? parseObject(written) : null
+  const data = written.startsWith('{') ? fieldsOf(parsed(written)) : null
   const event = data && (oldPinEvent(data) ?? systemEvent(data))
   return event ? { kind: 'event', event } : { kind: 'legacy_text', text: written }
-}
-
-function parseObject(json: string): Fields | null {
-  try {
-    return fieldsOf(JSON.parse(json))
-  } catch {
-    return null
-  }
 }
 
 function oldPinEvent(data: Fields): SystemEvent | null {

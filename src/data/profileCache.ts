@@ -1,4 +1,5 @@
 // The viewer's own profile as it was last time, so that the profile page has something to show at once.
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { getSessionUserId } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { SteamProfile } from './types'
@@ -28,32 +29,21 @@ export function readCachedOwnProfile(): OwnProfileSnapshot | null {
 
 /** The stored one outlives a sign-out, for the same user's next sign-in; nobody else may see it. */
 function readStored(): OwnProfileSnapshot | null {
-  try {
-    const stored = fieldsOf(JSON.parse(localStorage.getItem(key) ?? 'null'))
-    const userId = getSessionUserId()
-    if (!stored || !userId || stored.userId !== userId) return null
-    return {
-      firstName: text(stored.firstName) ?? '',
-      lastName: text(stored.lastName) ?? '',
-      nickname: text(stored.nickname) ?? '',
-      avatarMediaId: text(stored.avatarMediaId) ?? null,
-      avatarUrl: null,
-      steam: fieldsOf(stored.steam),
-      savedAt: finite(stored.savedAt) ?? 0,
-    }
-  } catch {
-    return null
+  const stored = fieldsOf(readLocalJson(key))
+  const userId = getSessionUserId()
+  if (!stored || !userId || stored.userId !== userId) return null
+  return {
+    firstName: text(stored.firstName) ?? '',
+    lastName: text(stored.lastName) ?? '',
+    nickname: text(stored.nickname) ?? '',
+    avatarMediaId: text(stored.avatarMediaId) ?? null,
+    avatarUrl: null,
+    steam: fieldsOf(stored.steam),
+    savedAt: finite(stored.savedAt) ?? 0,
   }
 }
 
 export function writeCachedOwnProfile(snapshot: OwnProfileSnapshot): void {
   latest = snapshot
-  try {
-    localStorage.setItem(
-      key,
-      JSON.stringify({ ...snapshot, avatarUrl: undefined, userId: getSessionUserId() }),
-    )
-  } catch {
-    // a full or forbidden storage only costs the next start its first picture
-  }
+  writeLocal(key, JSON.stringify({ ...snapshot, avatarUrl: undefined, userId: getSessionUserId() }))
 }

@@ -1,7 +1,7 @@
 // The chat list: from the cache at once, then from the service, then by event.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { RequestError } from '@/core/errors'
+import { messageOf, RequestError } from '@/core/errors'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -30,9 +30,6 @@ import type { DeleteScope } from './repository/messages'
 import { isBeingRead, isLoaded } from './store/state'
 
 export const maxPinnedConversations = 5
-
-const messageOf = (error: unknown, fallback: string): string =>
-  (error instanceof Error && error.message) || fallback
 
 export const useConversationsStore = defineStore('messenger.conversations', () => {
   const items = shallowRef<Conversation[]>([])

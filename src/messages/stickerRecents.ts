@@ -1,38 +1,27 @@
 // The stickers sent last, newest first, for the sticker picker. They stay on this device.
 import { readonly, shallowRef } from 'vue'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { fieldsOf, finite, listOf, text } from '@/data/wireFields'
 import type { Sticker } from './repository/messages'
 
 const storageKey = 'parlivo-sticker-recents-v1'
 const maxRecents = 24
 
-function read(): Sticker[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? '[]')
-    return listOf(stored)
-      .flatMap((item) => {
-        const sticker = fieldsOf(item)
-        const mediaId = text(sticker?.mediaId)
-        if (!sticker || !mediaId) return []
-        const { emoji, width, height } = sticker
-        return { mediaId, emoji: text(emoji) ?? '', width: finite(width), height: finite(height) }
-      })
-      .slice(0, maxRecents)
-  } catch {
-    return []
-  }
-}
+const read = (): Sticker[] =>
+  listOf(readLocalJson(storageKey))
+    .flatMap((item) => {
+      const { mediaId, emoji, width, height } = fieldsOf(item) ?? {}
+      const id = text(mediaId)
+      return id ? { mediaId: id, emoji: text(emoji) ?? '', width: finite(width), height: finite(height) } : []
+    })
+    .slice(0, maxRecents)
 
 const recents = shallowRef(read())
 export const stickerRecents = readonly(recents)
 
 function save(next: Sticker[]): void {
   recents.value = next
-  try {
-    localStorage.setItem(storageKey, JSON.stringify(next))
-  } catch {
-    // a full storage costs the list at the next start, not the sticker
-  }
+  writeLocal(storageKey, JSON.stringify(next))
 }
 
 export function addStickerRecent(sticker: Sticker): void {

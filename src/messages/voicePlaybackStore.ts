@@ -3,6 +3,7 @@
 import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
 import { isOnCall, isRefusedForCall } from '@/core/onCall'
 import { isPhone } from '@/core/platform/device'
+import { readLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
@@ -29,13 +30,7 @@ const rates = [1, 1.5, 2]
 const rateKey = 'mw.voice.playbackRate'
 const listenedShare = 0.75
 
-function storedRate(): number {
-  try {
-    return rates.find((rate) => String(rate) === localStorage.getItem(rateKey)) ?? 1
-  } catch {
-    return 1
-  }
-}
+const storedRate = (): number => rates.find((rate) => String(rate) === readLocal(rateKey)) ?? 1
 
 const message = shallowRef<Message | null>(null)
 const conversationId = ref<number | null>(null)
@@ -281,11 +276,7 @@ function cancelScrub(): void {
 function cycleRate(): void {
   rate.value = rates[rates.indexOf(rate.value) + 1] ?? 1
   outputs[kind.value]?.setRate(rate.value)
-  try {
-    localStorage.setItem(rateKey, String(rate.value))
-  } catch {
-    // it holds until the page is closed
-  }
+  writeLocal(rateKey, String(rate.value))
 }
 
 /** Asks the open conversation to show the playing message. */

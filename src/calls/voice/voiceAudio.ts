@@ -3,19 +3,13 @@
 // The room client gives every voice a gain of its own, all in one audio context, and keeps the elements silent: an element
 // can't play louder than what it is given, and a graph built on one that plays a live stream gets nothing in Chromium.
 import type { RemoteAudioTrack } from 'livekit-client'
-import { readLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { fieldsOf } from '@/data/wireFields'
 
 const volumesKey = 'community-voice-volumes'
 const mutesKey = 'community-voice-mutes'
 
-function readMap(key: string): Record<string, unknown> {
-  try {
-    return fieldsOf(JSON.parse(readLocal(key) ?? '{}')) ?? {}
-  } catch {
-    return {}
-  }
-}
+const readMap = (key: string): Record<string, unknown> => fieldsOf(readLocalJson(key)) ?? {}
 
 const volumeFrom = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.min(200, Math.max(0, value)) : 100

@@ -23,7 +23,7 @@ it('keeps each draft as it was typed, also over a restart, until it is blank', (
   expect(localStorage.getItem(key)).toBeNull()
 })
 
-it.each([['not JSON'], ['null'], ['7'], ['{"x":"no number","3":"  ","4":5}']])(
+it.each([['not JSON'], ['null'], ['7'], ['"text"'], ['{"x":"no number","3":"  ","4":5}']])(
   'starts without drafts when the device kept %s',
   (kept) => {
     localStorage.setItem(key, kept)

@@ -1,10 +1,12 @@
 // What the user is writing in each chat: it stays with its chat, whatever else is opened. Drafts also survive the app.
 import { defineStore } from 'pinia'
 import { computed, shallowReactive, shallowRef } from 'vue'
+import { parsed } from '@/core/json'
 import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
+import { fieldsOf } from '@/data/wireFields'
 
 export interface ForwardQueue {
   sourceConvId: number
@@ -31,18 +33,13 @@ export interface SharedFile {
 const draftsKey = 'parlivo-composer-drafts-v1'
 onUserDataReset(() => removeLocal(draftsKey)) // the store itself is made only when a chat is opened
 
-function readDrafts(json = readLocal(draftsKey)): Map<number, string> {
-  try {
-    const stored = Object.entries(Object(JSON.parse(json ?? '{}')))
-    return new Map(
-      stored.flatMap(([id, text]) =>
-        Number.isFinite(Number(id)) && typeof text === 'string' && text.trim() ? [[Number(id), text]] : [],
-      ),
-    )
-  } catch {
-    return new Map()
-  }
-}
+const draftsIn = (json: string | null): Map<number, string> =>
+  new Map(
+    Object.entries(fieldsOf(parsed(json)) ?? {}).flatMap(([id, text]) =>
+      Number.isFinite(Number(id)) && typeof text === 'string' && text.trim() ? [[Number(id), text]] : [],
+    ),
+  )
+const readDrafts = () => draftsIn(readLocal(draftsKey))
 
 /** Only this chat's: another tab may have written others since. */
 function storeDraft(conversationId: number, text: string): void {
@@ -84,7 +81,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   // What another window sends must not stand here to be sent again.
   addEventListener('storage', ({ key, oldValue, newValue }) => {
     if (key !== draftsKey) return
-    const [before, after, latest] = [readDrafts(oldValue), readDrafts(newValue), readDrafts()]
+    const [before, after, latest] = [draftsIn(oldValue), draftsIn(newValue), readDrafts()]
     for (const id of [...before.keys(), ...after.keys()])
       if (before.get(id) !== after.get(id)) show(id, latest.get(id))
   })

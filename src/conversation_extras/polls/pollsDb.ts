@@ -1,5 +1,5 @@
 // Polls of this device: nobody else sees them. Each user has a small database of their own in the browser's storage.
-import { readLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { fieldsOf, listOf } from '@/data/wireFields'
 
 export interface Poll {
@@ -45,13 +45,7 @@ const wait = () => new Promise((resolve) => setTimeout(resolve, waitMs))
 
 const keyOf = (userId: string): string => `parlivo-polls-v1/${userId}/db`
 
-function readAll(userId: string): Poll[] {
-  try {
-    return listOf(fieldsOf(JSON.parse(readLocal(keyOf(userId)) ?? 'null'))?.polls) as Poll[]
-  } catch {
-    return []
-  }
-}
+const readAll = (userId: string): Poll[] => listOf(fieldsOf(readLocalJson(keyOf(userId)))?.polls) as Poll[]
 
 const writeAll = (userId: string, polls: readonly Poll[]): void =>
   writeLocal(keyOf(userId), JSON.stringify({ polls }))

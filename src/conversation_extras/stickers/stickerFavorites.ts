@@ -1,7 +1,7 @@
 // The stickers that the user keeps at hand, on every device.
 import { computed, shallowRef } from 'vue'
 import { createLoader } from '@/core/async'
-import { readLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
@@ -17,14 +17,8 @@ export const maxStickerFavorites = 8
 const storageKey = 'parlivo-sticker-favorites-v1'
 
 function readStored(): StickerFavorite[] {
-  let stored: unknown
-  try {
-    stored = JSON.parse(readLocal(storageKey) ?? '[]')
-  } catch {
-    return []
-  }
   const kept = new Map<string, StickerFavorite>()
-  for (const item of listOf(stored)) {
+  for (const item of listOf(readLocalJson(storageKey))) {
     const { mediaId, emoji, width, height } = fieldsOf(item) ?? {}
     const id = text(mediaId)
     if (id && !kept.has(id))

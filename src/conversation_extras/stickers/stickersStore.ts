@@ -3,7 +3,8 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { preloadStickers } from '@/bubbles/preloadStickers'
 import { createLoader } from '@/core/async'
-import { readLocal, writeLocal } from '@/core/localStore'
+import { messageOf } from '@/core/errors'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -14,14 +15,10 @@ import type { StickerPack } from './stickerApi'
 
 const storageKey = 'parlivo-sticker-packs-v1'
 
-function readStored(): StickerPack[] {
-  try {
-    const stored = listOf(JSON.parse(readLocal(storageKey) ?? '[]'))
-    return stored.filter((pack): pack is StickerPack => typeof fieldsOf(pack)?.id === 'number')
-  } catch {
-    return []
-  }
-}
+const readStored = (): StickerPack[] =>
+  listOf(readLocalJson(storageKey)).filter(
+    (pack): pack is StickerPack => typeof fieldsOf(pack)?.id === 'number',
+  )
 
 /** One record for each pack: a later one takes the place of the first. */
 const byId = (packs: readonly StickerPack[]): StickerPack[] => [
@@ -47,8 +44,7 @@ export const useStickersStore = defineStore('stickers', () => {
     }),
   )
 
-  const fail = (failure: unknown, code: string): void =>
-    void (error.value = (failure instanceof Error && failure.message) || code)
+  const fail = (failure: unknown, code: string): void => void (error.value = messageOf(failure, code))
 
   const installed = createLoader(async (isCurrent) => {
     isLoadingInstalled.value = true

@@ -1,6 +1,6 @@
 // Shows once, after an update of the Android app, what has changed in it.
 import { ref, shallowRef } from 'vue'
-import { readLocal, writeLocal } from '../localStore'
+import { readLocal, readLocalJson, writeLocal } from '../localStore'
 import { canUpdateItself } from '../platform/appUpdater'
 import { installedVersion } from '../platform/lifecycle'
 import { appUpdateInfo, pendingNotesKey, type ReleaseNoteEntry } from './updater'
@@ -13,15 +13,8 @@ export const whatsNewItems = shallowRef<readonly ReleaseNoteEntry[]>([])
 
 /** The notes that the updater saved before it installed this version. */
 function readPendingNotes(version: string): ReleaseNoteEntry[] | undefined {
-  try {
-    const saved = JSON.parse(readLocal(pendingNotesKey) ?? '') as {
-      versionName: string
-      notes: ReleaseNoteEntry[]
-    }
-    return saved.versionName === version ? saved.notes : undefined
-  } catch {
-    return undefined
-  }
+  const saved = readLocalJson(pendingNotesKey) as { versionName: string; notes: ReleaseNoteEntry[] } | null
+  return saved?.versionName === version ? saved.notes : undefined
 }
 
 /** Call it when the updates have been checked: the history of versions comes with them. */

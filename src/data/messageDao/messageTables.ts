@@ -1,4 +1,5 @@
 // How messages, their attachments and their reactions stand in the local tables.
+import { parsed } from '@/core/json'
 import type { SqlValue } from '../sqlite/binding'
 import type {
   LinkPreview,
@@ -236,14 +237,5 @@ export const reactionFromRow = (row: ReactionRow): MessageReaction => {
     count: row.count,
     userIds: Array.isArray(userIds) ? userIds.map(String) : [],
     self: row.self === 1,
-  }
-}
-
-function parsed(json: string | null): unknown {
-  if (json === null) return null
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
   }
 }

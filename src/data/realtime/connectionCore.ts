@@ -1,4 +1,5 @@
 // The one socket of the signed-in user. It comes back after every drop, however often, until it is stopped.
+import { parsed } from '@/core/json'
 import { createListeners } from './listeners'
 import { decodeServerEvent, type ClientFrame, type RealtimeEvent } from './protocol'
 
@@ -116,13 +117,7 @@ export class ConnectionCore {
   }
 
   private receive(data: unknown): void {
-    let frame: unknown
-    try {
-      frame = JSON.parse(String(data))
-    } catch {
-      return
-    }
-    const event = decodeServerEvent(frame)
+    const event = decodeServerEvent(parsed(String(data)))
     if (event) this.options.onEvent(event)
   }
 

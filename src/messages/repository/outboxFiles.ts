@@ -1,4 +1,5 @@
 // The files of unsent messages in the app's folder: one folder per message, each file under its number.
+import { parsed } from '@/core/json'
 import type { FileStore } from '@/core/platform/fileStore'
 import type { MessageAttachment, MessageType } from '@/data/types'
 import { fieldsOf, finite, listOf, text } from '@/data/wireFields'
@@ -53,14 +54,6 @@ export async function saveFile(store: FileStore, { label }: Parcel, one: ParcelF
     return { ...saved, posterLocalPath }
   } catch {
     return saved // the video is then its own preview
-  }
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
   }
 }
 

@@ -1,9 +1,10 @@
 // What was written and not sent must not go with the page. As a rule the local database has it, but that may be behind, or
 // missing as in a second tab: so it is written down once more as the page goes.
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
+import { listOf } from '@/data/wireFields'
 import { hasUnsavedMedia } from '../repository/mediaSend'
 import { unsentWithoutFiles } from './state'
 
@@ -20,13 +21,7 @@ export function keepUnsentBeyondPage(): void {
   })
 }
 
-function readKept(): Message[] {
-  try {
-    return JSON.parse(readLocal(key) ?? '[]')
-  } catch {
-    return []
-  }
-}
+const readKept = () => listOf(readLocalJson(key)) as Message[]
 
 /** For the next page. They may have arrived, so they are only sent again when their sender asks for it. */
 export function takeKeptMessages(): Message[] {

@@ -3,14 +3,14 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { RequestError } from '@/core/errors'
-import { readLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
 import { listOf } from '@/data/wireFields'
-import { tempClientId } from '../socialApi'
 import { createLoadedList } from '../loadedList'
+import { isUnconfirmed, tempClientId } from '../socialApi'
 import {
   addStoryToAlbum,
   createStoryAlbum,
@@ -37,14 +37,8 @@ const dayMs = 24 * 60 * 60 * 1000
 
 const viewedKey = (userId: string) => `parlivo-stories-viewed-v1/${userId}`
 
-function readViewed(userId: string): ReadonlySet<string> {
-  try {
-    const stored = userId ? readLocal(viewedKey(userId)) : null
-    return new Set(listOf(JSON.parse(stored ?? '[]')).filter((id) => typeof id === 'string'))
-  } catch {
-    return new Set()
-  }
-}
+const readViewed = (userId: string): ReadonlySet<string> =>
+  new Set(listOf(readLocalJson(viewedKey(userId))).filter((id) => typeof id === 'string'))
 
 interface Dated {
   id: string
@@ -58,9 +52,6 @@ const without = <Item extends Dated>(list: readonly Item[], id: string) =>
 /** The list with this item in place of its older copy, newest first. */
 const upserted = <Item extends Dated>(list: readonly Item[], item: Item): Item[] =>
   [...without(list, item.id), item].sort((a, b) => momentOf(b) - momentOf(a))
-
-/** The service knows nothing of a story that could not be published. */
-const isUnpublished = (storyId: string) => storyId.startsWith('tmp-')
 
 /** Whoever posted last comes first; the stories of one person run from the oldest to the newest. */
 export function groupStories(stories: readonly Story[]): StoryGroup[] {
@@ -149,7 +140,7 @@ export const useStoriesStore = defineStore('stories', () => {
     // The service may have taken the first try, and only its answer was lost: under the same id it takes none twice.
     const failed = stories.items.value.find(
       (story) =>
-        isUnpublished(story.id) &&
+        isUnconfirmed(story.id) &&
         media.media_id &&
         story.media.media_id === media.media_id &&
         story.caption === (caption ?? null),
@@ -189,7 +180,7 @@ export const useStoriesStore = defineStore('stories', () => {
   const removeStory = (storyId: string): Promise<boolean> =>
     changeOnce(deleting, storyId, async () => {
       const isDone = await change('delete', 'delete_failed', async () => {
-        if (!isUnpublished(storyId)) await deleteStory(storyId)
+        if (!isUnconfirmed(storyId)) await deleteStory(storyId)
         stories.change(without(stories.items.value, storyId))
         archive.change(without(archive.items.value, storyId))
       })

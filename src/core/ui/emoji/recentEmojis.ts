@@ -1,18 +1,14 @@
 // The emoji that were picked last on this device, newest first.
-import { readLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 
 const key = 'parlivo.recentEmojis'
 const mostKept = 24
 
 export function readRecentEmojis(): string[] {
-  try {
-    const stored: unknown = JSON.parse(readLocal(key) ?? '[]')
-    return Array.isArray(stored)
-      ? stored.filter((emoji): emoji is string => typeof emoji === 'string' && emoji !== '')
-      : []
-  } catch {
-    return []
-  }
+  const stored = readLocalJson(key)
+  return Array.isArray(stored)
+    ? stored.filter((emoji): emoji is string => typeof emoji === 'string' && emoji !== '')
+    : []
 }
 
 export function rememberRecentEmoji(emoji: string): void {
