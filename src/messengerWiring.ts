@@ -1,17 +1,14 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { findCircleSource } from './bubbles/circleSource'
 import { followCommunities } from './communities/communityEvents'
-import './communities/communitySnapshot' // is forgotten with the user, whatever page they leave from
 import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
-import './contacts/contactCaches' // are forgotten with the user, whatever page they leave from
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
 import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
 import { lateComponent } from './core/ui/lateComponent'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
-import './messages/chatListSnapshot' // is forgotten with the user, whatever page they leave from
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
 import { keepUnsentBeyondPage } from './messages/store/leavingPage'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'

@@ -5,7 +5,7 @@ import { openBrowser } from './browser'
 
 const address = inject('address')
 
-/** A browser that several people use one after the other. */
+/** A browser that several people use one after the other, or in two windows. */
 class Device {
   constructor(private readonly page: Page) {}
 
@@ -15,16 +15,50 @@ class Device {
     context.setDefaultTimeout(15_000)
     return new Device(await context.newPage())
   }
+  opensWindow = async () => new Device(await this.page.context().newPage())
+
+  presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  visits = (path: string) => this.page.goto(address + path)
+  isAt = (path: string) => this.page.waitForURL(address + path)
+  sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
+  seesNo = async (text: string) =>
+    expect(await this.page.getByText(text).filter({ visible: true }).count()).toBe(0)
 
   async letsIn(nickname: string, password: string) {
-    await this.page.goto(`${address}/login`)
-    await this.page.getByRole('button', { name: 'Sign in with a password' }).click()
+    await this.visits('/login')
+    await this.signsIn(nickname, password)
+  }
+  async signsIn(nickname: string, password: string) {
+    await this.presses('Sign in with a password')
     await this.page.getByLabel('Nickname').fill(nickname)
     await this.page.getByLabel('Password', { exact: true }).fill(password)
     const connected = this.page.waitForEvent('websocket')
-    await this.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+    await this.presses('Sign in')
     await connected
   }
+  async signsOut() {
+    await this.presses('Account')
+    await this.presses('Выйти из аккаунта')
+    await this.showsSignIn()
+  }
+  async registers(nickname: string, password: string) {
+    await this.visits('/login')
+    await this.presses('Sign in with a password')
+    await this.presses('Sign up')
+    await this.page.getByLabel('Nickname', { exact: true }).last().fill(nickname)
+    for (const label of ['Password', 'Confirm your password'])
+      await this.page.getByLabel(label, { exact: true }).last().fill(password)
+    await this.presses('Sign up')
+    await this.sees('Pick a nickname')
+  }
+
+  async drafts(name: string, text: string) {
+    await this.page.getByRole('button', { name }).first().click()
+    await this.page.getByRole('textbox', { name: 'Message' }).fill(text)
+    await expect.poll(() => this.keeps()).toContain(text)
+  }
+  /** All that the browser's storage holds */
+  keeps = () => this.page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))
 
   showsChats = () => this.page.getByRole('button', { name: 'Chats', exact: true }).waitFor()
   showsSignIn = () => this.page.waitForURL(`${address}/login`)
@@ -57,6 +91,33 @@ class Device {
 
 const soon = { timeout: 10_000 }
 
+it('leaves the next person nothing, though its user signs out where no chat was opened', async () => {
+  const device = await Device.isNew()
+  await device.letsIn('anna', 'anna123')
+  await device.drafts('Ben Carter', 'Nobody may read this yet')
+  await device.visits('/settings')
+  await device.signsOut()
+  expect(await device.keeps()).toBe('[{},{}]')
+
+  await device.signsIn('maxim', 'maxim123')
+  await device.sees('Анна Соколова')
+  await device.seesNo('Draft')
+})
+
+it('lets nobody write in the name of somebody who has signed in in another window', async () => {
+  const signUp = await Device.isNew()
+  const other = await signUp.opensWindow()
+  await other.visits('/login')
+  await signUp.registers('kasia', 'secret1')
+  await other.presses('← Back to sign-in') // it has followed
+  await signUp.showsSignIn()
+  await other.signsIn('anna', 'anna123')
+  await signUp.isAt('/messenger')
+  await signUp.visits('/settings')
+  await signUp.signsOut()
+  await other.showsSignIn()
+})
+
 it('keeps what was written to one user, and nothing of it once they are signed out', async () => {
   const device = await Device.isNew()
   await device.letsIn('anna', 'anna123')
@@ -72,7 +133,7 @@ it('keeps what was written to one user, and nothing of it once they are signed o
   await device.letsIn('grace', 'grace123')
   await device.switches('write', { user: 'ben', to: 'grace', body: 'Only for Grace' })
   await expect.poll(() => device.holds('Only for Grace'), soon).toBe(true)
-  expect(await device.holds('Only for Anna')).toBe(false)
+  await expect.poll(() => device.holds('Only for Anna'), soon).toBe(false) // what is being written can't be read
 })
 
 it('starts for a known user without waiting for any answer', async () => {

@@ -10,6 +10,8 @@ import AuthRouteShell from './AuthRouteShell.vue'
 import CallWaitPage from './CallWaitPage.vue'
 
 vi.mock('@/core/shell/AppShellLayout.vue', () => ({ default: { render: () => null } }))
+// Each test stands for a page of its own.
+vi.mock('@/core/session/generation', async (load) => ({ ...(await load<object>()), isPageUsed: () => false }))
 const blank = { render: () => null }
 const pages: Partial<Record<string, unknown>> = { AuthRouteShell, CallWaitPage }
 providePages(

@@ -4,11 +4,17 @@ import { useRoute, useRouter, type RouteLocationNormalized } from 'vue-router'
 import { safeRedirectPath } from '@/core/navigation/guard'
 import { withoutOverlaySteps } from '@/core/navigation/overlayBack'
 import type { AuthTokens } from '@/core/session/authApi'
+import { isPageUsed } from '@/core/session/generation'
 import { clearAuthState } from '@/core/session/signOut'
 import { signInWith } from '@/core/session/useAuth'
 import { startUserSession } from '@/core/session/userSession'
 
 const home = '/messenger'
+
+function loadAnew(address: string): Promise<never> {
+  location.replace(address)
+  return new Promise(() => {}) // the button stays busy until the page goes
+}
 
 /** Hands the wanted page on to the next screen of the sign-in. */
 export function redirectQuery({ query }: RouteLocationNormalized): { redirect: string } | undefined {
@@ -46,11 +52,12 @@ export function useEntrance() {
     halfway.value = true
     if (!here) return turnBack()
     const query = redirectQuery(route)
+    const next = needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home)
+    if (isPageUsed()) return withoutOverlaySteps(() => loadAnew(router.resolve(next).href))
     if (!needsProfile && !(await startUserSession())) throw new Error('The session did not start')
     if (!here) return
     halfway.value = false // or leaving this screen would count as turning back
     try {
-      const next = needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home)
       await withoutOverlaySteps(() => router.replace(next))
     } catch (error) {
       halfway.value = here // the next page could not be loaded

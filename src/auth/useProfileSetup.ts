@@ -3,7 +3,7 @@ import { computed, onScopeDispose, shallowReactive } from 'vue'
 import { RequestError } from '@/core/errors'
 import type { TextKey } from '@/catalogue/shape'
 import { authApi, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
-import { setAuthProfileCompletedKnown } from '@/core/session/useAuth'
+import { currentUser, setAuthProfileCompletedKnown } from '@/core/session/useAuth'
 
 export const NICKNAME_MAX = 32
 export const NICKNAME_MIN = 3
@@ -62,6 +62,7 @@ export function useProfileSetup() {
   async function load(): Promise<void> {
     const me = await authApi.getMe().catch(() => null)
     if (!me) return
+    currentUser.value ??= { id: me.id, name: '' } // this window must know whose account it is about to change
     profile.hasPhone = Boolean(me.phone?.trim())
     profile.nickname ||= me.nickname?.trim() ?? ''
     checkNickname()

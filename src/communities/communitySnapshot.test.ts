@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest'
-import { resetUserData } from '@/core/userDataReset'
+import { beginUserSession } from '@/core/session/generation'
 import { sampleConversationRow } from '@/data/sampleRecords'
 import { conversationFromRow } from '@/messages/repository/conversationRows'
 import type { CommunityAggregate } from './aggregates'
 import { keepCommunitySnapshot, readCommunitySnapshot } from './communitySnapshot'
 import type { Community } from './records'
 
-it('gives its user the communities back as they stood in the list, and nobody else', async () => {
+it('gives its user the communities back as they stood in the list, and nobody else', () => {
+  beginUserSession('anna')
   const lastConversation = conversationFromRow(
     sampleConversationRow({ type: 'community', community_id: 'c', channel_id: 'news', unread_count: 2 }),
   )
@@ -26,6 +27,4 @@ it('gives its user the communities back as they stood in the list, and nobody el
   ]
   keepCommunitySnapshot('anna', listed)
   expect([readCommunitySnapshot('anna'), readCommunitySnapshot('ben')]).toEqual([listed, []])
-  await resetUserData()
-  expect([readCommunitySnapshot('anna'), localStorage.length]).toEqual([[], 0])
 })

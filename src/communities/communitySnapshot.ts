@@ -1,6 +1,5 @@
 // The communities of the chat list as they stood there last time, for the moment until the database is open.
-import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
-import { onUserDataReset } from '@/core/userDataReset'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import type { ConversationRow } from '@/data/types'
 import { fieldsOf, listOf } from '@/data/wireFields'
 import { conversationFromRow, rowFromConversation } from '@/messages/repository/conversationRows'
@@ -27,5 +26,3 @@ export function keepCommunitySnapshot(userId: string, aggregates: readonly Commu
   }))
   writeLocal(key, JSON.stringify({ userId, rows }))
 }
-
-onUserDataReset(() => removeLocal(key))

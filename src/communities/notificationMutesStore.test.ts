@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { resetUserData } from '@/core/userDataReset'
+import { beginUserSession } from '@/core/session/generation'
 import { chatRequest } from '@/data/chatTransport'
 import { useNotificationMutesStore } from './notificationMutesStore'
 
@@ -9,6 +9,7 @@ const request = vi.mocked(chatRequest)
 
 beforeEach(() => {
   localStorage.clear()
+  beginUserSession('anna')
   request.mockReset()
   setActivePinia(createPinia())
 })
@@ -24,15 +25,12 @@ it('knows the chats that the service names, by number or by text', async () => {
   expect([muted(0, 1, 2, 3), request.mock.calls.length]).toEqual([[1, 2], 1])
 })
 
-it('knows at a start without a network what it knew before, until the user leaves', async () => {
+it('knows at a start without a network what it knew before', async () => {
   request.mockResolvedValueOnce(list(1, 2))
   await useNotificationMutesStore().load()
   await useNotificationMutesStore().setConversationMuted(2, false)
   setActivePinia(createPinia())
   expect(muted(1, 2)).toEqual([1])
-  await resetUserData()
-  setActivePinia(createPinia())
-  expect(muted(1, 2)).toEqual([])
 })
 
 it('mutes at once, one chat at a time, and takes back what the service refuses', async () => {

@@ -3,7 +3,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
 import { createLoader } from '@/core/async'
-import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
@@ -87,7 +87,6 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
   onUserDataReset(() => {
     mutes.clear()
     conversationOfChannel.clear()
-    removeLocal(storageKey)
     loaded.value = isLoading.value = false
     changing.value = null
   })

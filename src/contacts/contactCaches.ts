@@ -1,6 +1,5 @@
-// What the contacts page shows before the service has answered. It goes with its user, whatever page they leave from.
-import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
-import { onUserDataReset } from '@/core/userDataReset'
+// What the contacts page shows before the service has answered.
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import { fieldsOf, listOf, text } from '@/data/wireFields'
 import type { ContactEntry } from './contactsApi'
 
@@ -18,8 +17,3 @@ export const readCachedAliases = (): Map<string, string> =>
   )
 export const writeCachedAliases = (aliases: ReadonlyMap<string, string>): void =>
   writeLocal(aliasesKey, JSON.stringify(Object.fromEntries(aliases)))
-
-onUserDataReset(() => {
-  removeLocal(bookKey)
-  removeLocal(aliasesKey)
-})

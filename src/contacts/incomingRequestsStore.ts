@@ -2,7 +2,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { parsed } from '@/core/json'
-import { readValue, writeValue } from '@/core/platform/keyValueStore'
+import { readValue, removeValue, writeValue } from '@/core/platform/keyValueStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { listOf } from '@/data/wireFields'
@@ -49,6 +49,7 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
     reading = undefined
     items.value = []
     dismissed.value = new Set()
+    void removeValue(key)
     isLoaded.value = false
   })
 

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { translator } from './i18n'
 import { readLocal, writeLocal } from './localStore'
 import { getInitialLocale, LOCALE_STORAGE_KEY, type Locale } from './locale'
 import { setSystemBarsDark } from './platform/systemBars'
@@ -24,6 +25,13 @@ export const useAppStore = defineStore('app', () => {
   const follow = () => (systemIsDark.value = system.matches)
   system.addEventListener('change', follow)
   onScopeDispose(() => system.removeEventListener('change', follow))
+
+  const followOtherWindow = ({ key }: StorageEvent) => {
+    if (key === LOCALE_STORAGE_KEY) translator.locale.value = locale.value = getInitialLocale()
+    if (key === THEME_STORAGE_KEY) themeMode.value = initialThemeMode()
+  }
+  addEventListener('storage', followOtherWindow)
+  onScopeDispose(() => removeEventListener('storage', followOtherWindow))
 
   const isDark = computed(() =>
     themeMode.value === 'system' ? systemIsDark.value : themeMode.value === 'dark',

@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { useAppStore } from './appStore'
+import { translator } from './i18n'
 import { isMessengerKillSwitchOn, isVideoUploadUiV2Enabled } from './settings'
 
 it.each([
@@ -57,5 +58,13 @@ describe('the preferences of the device', () => {
     const store = useAppStore()
     store.setLocale('be')
     expect([root.lang, localStorage.getItem('locale')]).toEqual(['be', 'be'])
+  })
+
+  it('are the same in every window', () => {
+    const store = useAppStore()
+    const chosen = { locale: 'be', theme_mode: 'light' }
+    Object.assign(localStorage, chosen)
+    for (const key of Object.keys(chosen)) dispatchEvent(new StorageEvent('storage', { key }))
+    expect([store.locale, translator.locale.value, store.themeMode]).toEqual(['be', 'be', 'light'])
   })
 })

@@ -1,4 +1,5 @@
-// What every store forgets when its user leaves. A store registers once, when it is made.
+// What every store forgets when its user leaves. A store registers once, when it is made. What none of them forgets reaches
+// nobody all the same: the next user gets another page (isPageUsed), and an empty storage (forgetUserStorage).
 
 type ResetCallback = () => void | Promise<void>
 

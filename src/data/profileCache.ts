@@ -27,7 +27,6 @@ export function readCachedOwnProfile(): OwnProfileSnapshot | null {
   return latest
 }
 
-/** The stored one outlives a sign-out, for the same user's next sign-in; nobody else may see it. */
 function readStored(): OwnProfileSnapshot | null {
   const stored = fieldsOf(readLocalJson(key))
   const userId = getSessionUserId()

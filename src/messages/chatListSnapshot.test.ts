@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { resetUserData } from '@/core/userDataReset'
+import { beginUserSession } from '@/core/session/generation'
 import { sampleConversationRow } from '@/data/sampleRecords'
 import { keepChatListSnapshot, readChatListSnapshot } from './chatListSnapshot'
 import { conversationFromRow } from './repository/conversationRows'
@@ -15,12 +15,11 @@ const chats = Array.from({ length: 100 }, (_, index) =>
   ),
 )
 
-it('gives its user the first chats back as they were, and nobody else', async () => {
+it('gives its user the first chats back as they were, and nobody else', () => {
+  beginUserSession('anna')
   keepChatListSnapshot('anna', chats)
   const snapshot = readChatListSnapshot('anna')
   expect(snapshot).toEqual(chats.slice(1, 1 + snapshot.length))
   expect(snapshot.length).toBeGreaterThan(15) // a tall screen full
   expect(readChatListSnapshot('ben')).toEqual([])
-  await resetUserData()
-  expect([readChatListSnapshot('anna'), localStorage.length]).toEqual([[], 0])
 })

@@ -1,7 +1,6 @@
 // The first screen of the chat list as it was last time. Opening the database takes longer than drawing the whole page:
 // until it is there, these are shown.
-import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
-import { onUserDataReset } from '@/core/userDataReset'
+import { readLocalJson, writeLocal } from '@/core/localStore'
 import type { Conversation, ConversationRow } from '@/data/types'
 import { fieldsOf, listOf } from '@/data/wireFields'
 import { conversationFromRow, rowFromConversation } from './repository/conversationRows'
@@ -22,5 +21,3 @@ export function keepChatListSnapshot(userId: string, conversations: readonly Con
     .map((conversation) => rowFromConversation(conversation, null))
   writeLocal(key, JSON.stringify({ userId, rows }))
 }
-
-onUserDataReset(() => removeLocal(key))

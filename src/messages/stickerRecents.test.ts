@@ -3,6 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 const key = 'parlivo-sticker-recents-v1'
 async function start() {
   vi.resetModules()
+  const { beginUserSession } = await import('@/core/session/generation')
+  beginUserSession('anna')
   return import('./stickerRecents')
 }
 const sticker = (mediaId: string) => ({ mediaId, emoji: '😀', width: 10, height: 10 })

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
+import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useMessagesStore } from '@/messages/messagesStore'
@@ -10,7 +11,10 @@ const start = () => {
   setActivePinia(createPinia())
   return useComposerStore()
 }
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  beginUserSession('anna')
+})
 
 it('keeps each draft as it was typed, also over a restart, until it is blank', () => {
   const store = start()
@@ -98,14 +102,4 @@ it('has nothing left for the next user', async () => {
     [],
     message.content,
   ])
-  expect(localStorage.getItem(key)).toBeNull()
-})
-
-it('leaves no draft to the next user, though no chat was opened since the start', async () => {
-  localStorage.setItem(key, '{"1":"hello"}')
-  vi.resetModules()
-  const { resetUserData: resetAnew } = await import('@/core/userDataReset')
-  await import('./composerStore')
-  await resetAnew()
-  expect(localStorage.getItem(key)).toBeNull()
 })

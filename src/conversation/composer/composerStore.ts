@@ -31,7 +31,6 @@ export interface SharedFile {
 }
 
 const draftsKey = 'parlivo-composer-drafts-v1'
-onUserDataReset(() => removeLocal(draftsKey)) // the store itself is made only when a chat is opened
 
 const draftsIn = (json: string | null): Map<number, string> =>
   new Map(
@@ -121,7 +120,6 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     ])
       map.clear()
     for (const state of [forwardQueue, sentQueue, pendingShareDraft, attachmentError]) state.value = null
-    removeLocal(draftsKey)
   }
   onUserDataReset(clear)
 

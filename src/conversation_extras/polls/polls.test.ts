@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
+import { beginUserSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import { resetUserData } from '@/core/userDataReset'
 import { buildPollView, type PollDraft } from './pollsDb'
@@ -7,6 +8,7 @@ import { usePollsStore } from './pollsStore'
 
 const signIn = async (id: string) => {
   await resetUserData()
+  beginUserSession(id)
   setActivePinia(createPinia())
   currentUser.value = { id, name: '' } as SessionUser
   return usePollsStore()

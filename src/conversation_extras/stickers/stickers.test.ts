@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { held } from '@/core/session/fakeService'
+import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError, chatRequest } from '@/data/chatTransport'
 import { fetchDiscoverStickerPacks, parseStickerPack } from './stickerApi'
@@ -29,6 +30,7 @@ const pack = (id: number, ...media: string[]) => ({
 
 beforeEach(async () => {
   localStorage.clear()
+  beginUserSession('anna')
   await resetUserData()
   setActivePinia(createPinia())
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -11,10 +11,13 @@ export class StaleSessionError extends Error {
 
 let generation = 0
 let boundUserId: string | null = null
+let hasServed = false
 
 export const getSessionGeneration = (): number => generation
 export const getSessionUserId = (): string | null => boundUserId
 export const isStaleGeneration = (value: number): boolean => value !== generation
+/** A user has left this page. What it remembers of them ends only with the page itself: the next one needs another. */
+export const isPageUsed = (): boolean => hasServed
 
 export function beginUserSession(userId: string): number {
   if (boundUserId !== null && boundUserId !== userId) generation += 1
@@ -23,10 +26,21 @@ export function beginUserSession(userId: string): number {
 }
 
 export function endUserSession(): number {
+  hasServed ||= boundUserId !== null
   generation += 1
   boundUserId = null
   return generation
 }
+
+/**
+ * For a page whose user has been signed out, or replaced, in another window. From here on it holds no session, and its
+ * requests fail: they would go out with the tokens of somebody else.
+ */
+export function endPage(): void {
+  generation = NaN // equals nothing, not even itself
+  boundUserId = null
+}
+export const isPageOver = (): boolean => Number.isNaN(generation)
 
 /**
  * Remembers the session of this moment. Ask the result after every `await` before writing anything:

@@ -1,6 +1,7 @@
 // The one way out of a session, whoever asks for it: the user, a deleted account, a refused token.
 import { waitAtMost } from '@/core/async'
-import { endUserSession, getSessionUserId } from './generation'
+import { forgetUserStorage } from '@/core/localStore'
+import { endUserSession, getSessionUserId, isPageOver } from './generation'
 import { clearAllAuthKeys, getStoredUserId } from './tokenStore'
 
 /** What leaving means to the parts that stand on the session. wiring.ts connects them. */
@@ -30,6 +31,7 @@ export const runningSignOut = (): Promise<void> | null => running
  * page is shown when the page needed a user, or always with `forceRedirect`.
  */
 export function clearAuthState({ forceRedirect = false } = {}): Promise<void> {
+  if (isPageOver()) return Promise.resolve() // what is stored belongs to whoever signed in elsewhere
   running ??= signOut(forceRedirect).finally(() => (running = null))
   return running
 }
@@ -41,6 +43,7 @@ async function signOut(forceRedirect: boolean): Promise<void> {
   const userId = boundUserId ?? (await getStoredUserId())
   // The server asks for the access token, so this comes before the keys go.
   if (steps) await waitAtMost(pushTimeoutMs, steps.withdrawPushToken())
+  forgetUserStorage() // not later: somebody may sign in in another window as soon as the keys have gone
   await clearAllAuthKeys()
   endUserSession() // once more: what began meanwhile still carried the token, and would bring back what is forgotten now
   await quietly(() => steps?.forgetUser())

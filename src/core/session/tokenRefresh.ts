@@ -49,7 +49,7 @@ export async function refreshTokens(): Promise<RefreshResult> {
 
 async function renew(sent: string, holds: () => boolean): Promise<RefreshResult> {
   const isStillStored = async () => (await getRefreshToken()) === sent
-  const renewal = (await isStillStored()) && (await askForTokens(sent))
+  const renewal = holds() && (await isStillStored()) && (await askForTokens(sent))
 
   // Signed out meanwhile. These tokens are nobody's now, and what is stored is the next user's.
   if (!holds()) return { status: 'network_error' }

@@ -22,9 +22,10 @@ export async function getStoredUserId(): Promise<string | null> {
 export const setStoredUserId = (id: string) => writeValue(userId, id)
 export const removeStoredUserId = () => removeValue(userId)
 
-/** Calls back when another tab has signed its user out (null) or somebody in. */
-export function onUserChangedInOtherTab(callback: (userId: string | null) => void): void {
-  addEventListener('storage', ({ key, newValue }) => key === userId && callback(newValue))
+/** Calls back when another window has signed somebody in or out, or has renewed the tokens. */
+export function onTokensChangedInOtherWindow(callback: () => void): void {
+  addEventListener('storage', ({ key }) => key === accessToken && callback())
+  addEventListener('pageshow', ({ persisted }) => persisted && callback()) // it slept, and heard nothing
 }
 
 export async function getStoredProfileCompleted(): Promise<boolean | null> {

@@ -1,6 +1,7 @@
 // Who is signed in, as the whole client sees it.
 import { shallowReadonly, shallowRef } from 'vue'
 import { waitAtMost } from '@/core/async'
+import { forgetUserStorage } from '@/core/localStore'
 import { authApi, type AuthTokens, type AuthUser, type AuthUserChanges } from './authApi'
 import { endUserSession, holdSession } from './generation'
 import { clearAuthState, runningSignOut } from './signOut'
@@ -111,6 +112,7 @@ export async function updateOwnAccount(changes: AuthUserChanges): Promise<void> 
 export async function signInWith(tokens: AuthTokens): Promise<void> {
   await runningSignOut() // it would take the new tokens with it
   endUserSession()
+  forgetUserStorage()
   profileCompleted = null
   isAuthenticated.value = true
   const changes = [

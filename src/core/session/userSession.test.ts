@@ -3,14 +3,9 @@ import { provideMessenger } from '@/core/messenger'
 import { router } from '@/core/navigation/router'
 import { providePages, type Pages } from '@/core/navigation/routes'
 import { fakeService, held } from './fakeService'
-import { beginUserSession, endUserSession, getSessionUserId } from './generation'
+import { endUserSession, getSessionUserId } from './generation'
 import { currentUser, forgetUser } from './useAuth'
-import {
-  followOtherTabs,
-  startSessionAtLaunch,
-  startUserSession,
-  teardownMessengerRuntime,
-} from './userSession'
+import { startSessionAtLaunch, startUserSession, teardownMessengerRuntime } from './userSession'
 
 const messenger = {
   bindNetwork: vi.fn(),
@@ -90,19 +85,41 @@ describe('the start of a session', () => {
 })
 
 it.each([
-  ['anna', 'anna', 0],
-  ['anna', 'ben', 1],
-  ['anna', null, 1],
-  [null, 'ben', 1],
-  [null, null, 0],
-])('a tab of %s where another tab is now used by %s starts again %i times', (own, newValue, times) => {
-  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  ['anna', '/messenger', { auth_token: 'renewed', auth_user_id: 'anna' }, 'goes on'],
+  ['anna', '/messenger', { auth_token: 'of ben' }, 'asks for a sign-in'],
+  ['anna', '/messenger', {}, 'asks for a sign-in'],
+  ['anna', '/privacy', {}, 'loads its page again'],
+  [null, '/login', { auth_token: 'of ben' }, 'loads its page again'],
+  [null, '/login', {}, 'goes on'],
+])('a window of %s at %s, after another one has left %o, %s', async (own, path, stored, outcome) => {
+  vi.resetModules() // a page that is over stays so
+  const { followOtherWindows } = await import('./userSession')
+  const { router: ownRouter } = await import('@/core/navigation/router')
+  const { currentUser: ownUser } = await import('./useAuth')
+  const { authHttp } = await import('./http')
+  const { clearAuthState } = await import('./signOut')
+  const [replace, reload] = [vi.spyOn(location, 'replace'), vi.spyOn(location, 'reload')]
+  for (const leave of [replace, reload]) leave.mockReturnValue()
   const listen = vi.spyOn(window, 'addEventListener')
-  followOtherTabs()
-  if (own) beginUserSession(own)
-  dispatchEvent(new StorageEvent('storage', { key: 'auth_user_id', newValue }))
-  expect(reload).toHaveBeenCalledTimes(times)
-  removeEventListener('storage', listen.mock.calls[0]![1] as EventListener)
+  followOtherWindows()
+  ownRouter.currentRoute.value = ownRouter.resolve(path) as typeof ownRouter.currentRoute.value
+  if (own) ownUser.value = { id: own, name: '' }
+  localStorage.clear()
+  Object.assign(localStorage, stored)
+  dispatchEvent(new StorageEvent('storage', { key: 'auth_token' }))
+  await new Promise((resolve) => setTimeout(resolve))
+  for (const [type, listener] of listen.mock.calls) removeEventListener(type, listener as EventListener)
+
+  expect([replace.mock.calls, reload.mock.calls.length]).toEqual([
+    outcome === 'asks for a sign-in' ? [['/login']] : [],
+    outcome === 'loads its page again' ? 1 : 0,
+  ])
+  if (outcome === 'goes on') return
+  // Until the page has gone, nothing in it may use the tokens of the other, or take them away.
+  const log = fakeService(() => ({ status: 200 }))
+  await expect(authHttp.patch('/v1/users/me', {})).rejects.toThrow('session changed')
+  await clearAuthState()
+  expect([log, { ...localStorage }]).toEqual([[], stored])
 })
 
 it('the end of a session deletes the database even when the messenger does not stop', async () => {

@@ -1,10 +1,11 @@
 // From a signed-in user to a running messenger, and back.
+import { forgetWindowStorage } from '@/core/localStore'
 import { useMessenger } from '@/core/messenger'
 import { isNetworkOnline } from '@/core/platform/network'
 import { clearAllNativeNotifications, registerPushTokenForSession } from '@/core/push'
-import { redirectIfProfileIncomplete } from '@/core/navigation/router'
-import { beginUserSession, getSessionUserId, holdSession, isStaleGeneration } from './generation'
-import { getStoredUserId, onUserChangedInOtherTab } from './tokenStore'
+import { redirectIfProfileIncomplete, router } from '@/core/navigation/router'
+import { beginUserSession, endPage, holdSession, isStaleGeneration } from './generation'
+import { getAccessToken, getStoredUserId, onTokensChangedInOtherWindow } from './tokenStore'
 import { currentUser, fetchCurrentUser, isAuthenticated } from './useAuth'
 
 const retryMs = 5000
@@ -64,13 +65,18 @@ export async function startSessionAtLaunch(): Promise<boolean> {
 }
 
 /**
- * Tabs share their tokens. One that went on showing the former user would write in the name of the new one, and one that
- * still asks for a sign-in would put a second user in the place of the first, whose messages then stay on the device.
+ * Windows share their tokens. One that went on with the former user, or with a sign-up, would write in the name of the new
+ * one, and one that still asks for a sign-in would put a second user in the place of the first, whose messages then stay
+ * on the device.
  */
-export function followOtherTabs(): void {
-  onUserChangedInOtherTab((userId) => {
-    const own = getSessionUserId()
-    if (own !== userId && (own !== null || !isAuthenticated.value)) location.reload()
+export function followOtherWindows(): void {
+  onTokensChangedInOtherWindow(async () => {
+    const own = currentUser.value?.id
+    if ((await getAccessToken()) ? own === (await getStoredUserId()) : !own) return
+    endPage()
+    forgetWindowStorage()
+    if (router.currentRoute.value.meta.requiresAuth) location.replace('/login')
+    else location.reload()
   })
 }
 

@@ -2,18 +2,16 @@
 // missing as in a second tab: so it is written down once more as the page goes.
 import { readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId } from '@/core/session/generation'
-import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
 import { listOf } from '@/data/wireFields'
 import { hasUnsavedMedia } from '../repository/mediaSend'
 import { unsentWithoutFiles } from './state'
 
 const key = 'parlivo-unsent-v1'
-onUserDataReset(() => removeLocal(key))
 
 export function keepUnsentBeyondPage(): void {
   addEventListener('beforeunload', (event) => {
-    if (hasUnsavedMedia()) event.preventDefault() // the browser asks whether to leave
+    if (getSessionUserId() && hasUnsavedMedia()) event.preventDefault() // the browser asks whether to leave
   })
   addEventListener('pagehide', ({ persisted }) => {
     const unsent = persisted ? [] : unsentWithoutFiles()

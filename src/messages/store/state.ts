@@ -1,7 +1,7 @@
 // The messages of the open chats, and the few writes that everything else in the store ends in.
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { isAppInForeground } from '@/core/foreground'
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isRefusal } from '@/data/chatTransport'
@@ -292,7 +292,6 @@ onUserDataReset(() => {
   for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers, failedIn])
     map.clear()
   for (const set of [awaited, deleted, withdrawn]) set.clear()
-  removeLocal(withdrawnKey)
   activeConversationId.value = null
   sendError.value = null
 })

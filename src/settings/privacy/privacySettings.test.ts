@@ -88,6 +88,6 @@ it.each([
     expect([valueOf('dm'), dmAccessMode.value]).toEqual([holds, holds])
     expect(sent()).toEqual(changes)
     await resetUserData()
-    expect(localStorage.getItem('messenger_user_prefs_v1')).toBe('{"dmAccessMode":"everyone"}')
+    expect(dmAccessMode.value).toBe('everyone')
   },
 )

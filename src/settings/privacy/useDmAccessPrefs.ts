@@ -19,6 +19,6 @@ function setDmAccessMode(value: Visibility): void {
   dmAccessMode.value = value
   writeLocal(key, JSON.stringify({ dmAccessMode: value }))
 }
-onUserDataReset(() => setDmAccessMode('everyone'))
+onUserDataReset(() => void (dmAccessMode.value = 'everyone'))
 
 export const useDmAccessPrefs = () => ({ dmAccessMode: readonly(dmAccessMode), setDmAccessMode })

@@ -55,11 +55,11 @@ function bringBack(): void {
 }
 
 addEventListener('pagehide', () => {
-  if (!isBack) return // nobody has asked for those of the last time yet
+  const userId = getSessionUserId()
+  if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
   const written = [...drafts].filter(([, draft]) => !isUnwritten(draft))
   try {
-    if (written.length)
-      sessionStorage.setItem(storageKey, JSON.stringify({ userId: getSessionUserId(), written }))
+    if (written.length) sessionStorage.setItem(storageKey, JSON.stringify({ userId, written }))
     else sessionStorage.removeItem(storageKey)
   } catch {
     // see above

@@ -1,8 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
+import { beginUserSession } from '@/core/session/generation'
 import { emojiCategories } from './emojiCategories'
 import { readRecentEmojis, rememberRecentEmoji } from './recentEmojis'
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  beginUserSession('anna')
+})
 
 it('offers each emoji once, in the form that is drawn in colour', () => {
   expect(emojiCategories.map(({ id, emojis }) => [id, emojis.length])).toEqual([
