@@ -3,12 +3,12 @@ import { onScopeDispose } from 'vue'
 interface Options {
   onLongPress: () => void
   enabled: () => boolean
-  pressMs?: number
+  thresholdMs?: number
   /** A finger that moves farther is scrolling. */
-  restingPx?: number
+  thresholdPx?: number
 }
 
-export function useLongPress({ onLongPress, enabled, pressMs = 500, restingPx = 12 }: Options) {
+export function useLongPress({ onLongPress, enabled, thresholdMs = 500, thresholdPx = 12 }: Options) {
   let stop: (() => void) | null = null
   const clearTimer = (): void => stop?.()
   onScopeDispose(clearTimer)
@@ -21,12 +21,12 @@ export function useLongPress({ onLongPress, enabled, pressMs = 500, restingPx = 
 
     const follow = ({ touches: [now] }: TouchEvent) => {
       const moved = now && Math.max(Math.abs(now.clientX - clientX), Math.abs(now.clientY - clientY))
-      if (moved === undefined || moved > restingPx) clearTimer()
+      if (moved === undefined || moved > thresholdPx) clearTimer()
     }
     const timer = setTimeout(() => {
       clearTimer()
       onLongPress()
-    }, pressMs)
+    }, thresholdMs)
     // On the window: the finger may leave the message, and the message may leave the list.
     const passive = { passive: true }
     addEventListener('touchmove', follow, passive)
