@@ -150,12 +150,27 @@ it.each(moments)('muting while it waits for the %s leaves the microphone off', a
   reach.active()
   await later()
   calls.toggleMic()
+  expect(soundsOn()).toBe(0) // at once
   await state.settle()
   expect([calls.stage, calls.mediaState, soundsOn()]).toEqual(['active', 'connected', 0])
+  expect(state.tracks.some(({ isSent }) => isSent)).toBe(moment === 'publish')
   state.slow = null
   calls.toggleMic()
   await later()
   expect(soundsOn()).toBe(1)
+})
+
+it('has one microphone, however often it is switched while it comes on, and none after the call', async () => {
+  state.slow = 'permission'
+  reach.active()
+  await later()
+  for (let time = 0; time < 2; time += 1) calls.toggleMic()
+  await state.settle()
+  expect(soundsOn()).toBe(1)
+  for (let time = 0; time < 2; time += 1) calls.toggleMic()
+  calls.hangUp()
+  await state.settle()
+  expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
 })
 
 it.each(moments)(

@@ -23,11 +23,17 @@ export const state = {
 class Track {
   isMuted = false
   isLive = true
+  isSent = false
   constructor() {
     state.tracks.push(this)
   }
   mute = async () => void (this.isMuted = true)
-  unmute = async () => void (this.isMuted = false)
+  /** As a camera does, it takes the device anew. */
+  async unmute() {
+    await state.pass('permission')
+    this.isMuted = false
+    this.isLive = true
+  }
   stop = () => void (this.isLive = false)
 }
 
@@ -57,7 +63,10 @@ export class Room {
       await state.pass('permission')
       return [new Track()]
     },
-    publishTrack: () => state.pass('publish'),
+    publishTrack(track: Track) {
+      track.isSent = true
+      return state.pass('publish')
+    },
   }
   private listeners = new Map<string, (...args: never[]) => void>()
 

@@ -2,9 +2,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { isOnCall } from '@/core/onCall'
+import { NativeScreenShare, type ScreenShareLabels } from '@/core/platform/nativeScreenShare'
 import { VoiceCall, type VoiceCallControl } from '@/core/platform/voiceCall'
 import { beginUserSession } from '@/core/session/generation'
 import { clearAuthState } from '@/core/session/signOut'
+import { resetUserData } from '@/core/userDataReset'
 import type { RealtimeEvent } from '@/data/realtime/protocol'
 import { useCallsStore } from '../callsStore'
 import { Publication, state } from '../fakeRooms'
@@ -188,6 +190,20 @@ it('knows who is in a channel, who is muted there and who shows a screen', async
   expect(people()).toEqual(['me', 'grace'])
   void voice.disconnect()
   expect(people()).toEqual(['grace'])
+  await resetUserData()
+  expect(people()).toBeUndefined() // for the next user
+})
+
+it('neither shows nor hears anybody after the room, and joins none during a call', async () => {
+  await join()
+  await voice.toggleCamera()
+  room().tell('trackMuted', { source: 'microphone' }, { isLocal: true }) // unplugged
+  expect([voice.cameraEnabled, voice.muted, soundsOn()]).toEqual([true, true, 1])
+  useCallsStore().startCall('ben')
+  await join()
+  expect([voice.activeChannelId, state.rooms.length]).toEqual([null, 1])
+  expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
+  useCallsStore().reset()
 })
 
 it('watches the screen that was asked for, and tells when the last one has ended', async () => {
@@ -209,6 +225,29 @@ it('watches the screen that was asked for, and tells when the last one has ended
   room().tell('reconnected')
   await later()
   expect([voice.remoteScreenShare, voice.screenShareEndedRevision]).toEqual([null, 1])
+})
+
+it('shows the own screen no longer than the room lasts, however late the phone begins', async () => {
+  localStorage.setItem('auth_user_id', 'me')
+  const stop = vi.spyOn(NativeScreenShare, 'stop').mockResolvedValue()
+  const start = vi.spyOn(NativeScreenShare, 'start').mockResolvedValue()
+  const share = () => voice.toggleScreenShare({} as ScreenShareLabels)
+  await join()
+  await share()
+  expect(voice.screenShareEnabled).toBe(true)
+  await voice.disconnect()
+  expect([voice.screenShareEnabled, stop.mock.calls.length]).toEqual([false, 1])
+
+  let begin = () => {}
+  start.mockReturnValueOnce(new Promise<void>((resolve) => (begin = resolve)))
+  await join()
+  const sharing = share()
+  await vi.waitFor(() => expect(start).toHaveBeenCalledTimes(2))
+  await voice.disconnect()
+  stop.mockClear()
+  begin()
+  await sharing
+  expect([voice.screenShareEnabled, stop.mock.calls.length]).toEqual([false, 1])
 })
 
 it('plays everybody as loud as this listener wants', async () => {
