@@ -160,6 +160,7 @@ async function play(
   const mine = turn
   const isCircle = isCircleMessage(next)
   kind.value = isCircle ? 'circle' : 'voice'
+  outputOf(kind.value).stop() // Safari plays what arrives late only if the player was touched within the tap
   message.value = next
   conversationId.value = inConversation ?? next.conversationId
   loading.value = isCircle

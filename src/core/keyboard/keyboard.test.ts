@@ -171,6 +171,9 @@ describe('in a browser', () => {
     resize({ height: 480, offsetTop: 20 })
     expect([inset.value, visible.value]).toEqual([300, true])
     expect(look()).toEqual(atRest(300))
+    view.offsetTop = 0 // the page was pulled down again
+    view.dispatchEvent(new Event('scroll'))
+    expect(inset.value).toBe(320)
     resize({ height: 400, scale: 2 }) // zoomed in, no keyboard
     expect([inset.value, visible.value]).toEqual([0, false])
   })

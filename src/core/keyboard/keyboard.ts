@@ -230,6 +230,7 @@ function startTracking(): void {
   if (isPhone()) return trackPhone()
   chromium?.addEventListener('geometrychange', measureInBrowser)
   window.visualViewport?.addEventListener('resize', measureInBrowser)
+  window.visualViewport?.addEventListener('scroll', measureInBrowser)
   window.addEventListener('resize', measureInBrowser)
 }
 
