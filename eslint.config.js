@@ -47,6 +47,24 @@ export default ts.config(
       ],
     },
   },
+  // The web view of iOS 15.4 lacks them, and the types of a browser don't tell.
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        { object: 'URL', property: 'canParse' },
+        { object: 'URL', property: 'parse' },
+        { object: 'AbortSignal', property: 'any' },
+        { object: 'AbortSignal', property: 'timeout' },
+        { object: 'Response', property: 'json' },
+        { property: 'checkVisibility' },
+        { property: 'showPopover' },
+        { property: 'startViewTransition' },
+      ],
+    },
+  },
   { files: ['**/*.{js,mjs}'], languageOptions: { globals: { process: 'readonly', console: 'readonly' } } },
   prettier,
 )

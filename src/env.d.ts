@@ -14,3 +14,8 @@ interface ImportMetaEnv {
   readonly VITE_MESSENGER_KILL_SWITCH?: string
   readonly VITE_VIDEO_UPLOAD_UI_V2?: string
 }
+
+/** The one function of a later language that the oldest web view has. */
+interface Array<T> {
+  findLast(matches: (value: T, index: number, all: T[]) => unknown): T | undefined
+}

@@ -385,7 +385,7 @@ describe('far back in a chat', () => {
     await remove(ben, ids[60]!)
     await edit(ben, ids[61]!, 'changed')
     expect(await client.messages.jumpToMessage(chat, ids[62]!, anna.id)).toBe('loaded')
-    const expected = texts.toSpliced(60, 2, 'changed')
+    const expected = [...texts.slice(0, 60), 'changed', ...texts.slice(62)]
     const around = () => client.texts(chat).filter((text) => expected.indexOf(text ?? '') > 40)
     await vi.waitFor(() => expect(around()).toEqual(expected.slice(41, 41 + around().length)))
     // And neither comes back with the next jump there.

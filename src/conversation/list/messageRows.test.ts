@@ -35,7 +35,8 @@ it('begins each day once', () => {
 it('changes nothing when only what is inside a message changes', () => {
   const messages = write({}, {}, {})
   const before = messageRows(messages)
-  const edited = messages.with(1, { ...messages[1]!, content: 'Changed', reactions: [] })
+  const edited = [...messages]
+  edited[1] = { ...messages[1]!, content: 'Changed', reactions: [] }
   expect(messageRows(edited, before)).toBe(before)
 
   const after = messageRows([...edited, sampleMessage({ id: 4, senderId: 'ben' })], before)
