@@ -55,6 +55,7 @@ it.each([
   [new DOMException('Aborted', 'AbortError'), 'user_cancelled'],
   [new Error('androidx: NotAllowedError'), 'user_cancelled'],
   [new Error('User cancelled authentication'), 'user_cancelled'],
+  [Object.assign(new Error('No passkey found'), { code: 'NO_CREDENTIAL' }), 'passkey_not_found'],
   [new Error('no such thing'), 'generic'],
   ['cancelled by the bridge', 'user_cancelled'],
 ])('%s counts as %s', (failure, code) => {

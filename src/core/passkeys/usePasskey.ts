@@ -30,7 +30,8 @@ export interface PasskeyError {
 }
 
 export function classifyPasskeyError(failure: unknown): PasskeyError {
-  const { name = '', message = String(failure) } = failure instanceof Error ? failure : {}
+  const error: Partial<Error> & { code?: unknown } = failure instanceof Error ? failure : {}
+  const { name = '', message = String(failure), code } = error
   if (failure instanceof RequestError) {
     if (!failure.response) return { code: 'network_error', message }
     const unknownKey = [401, 404].includes(failure.response.status)
@@ -38,6 +39,7 @@ export function classifyPasskeyError(failure: unknown): PasskeyError {
       ? { code: 'passkey_not_found', message: 'No passkey registered' }
       : { code: 'server_error', message }
   }
+  if (code === 'NO_CREDENTIAL') return { code: 'passkey_not_found', message } // an Android phone without keys
   if (name === 'SecurityError' || message.includes('insecure')) return { code: 'insecure_context', message }
   // The phones' bridge tells what happened in the message, browsers in the name.
   const cancelled = /AbortError|NotAllowedError|cancelled/

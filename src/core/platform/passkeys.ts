@@ -42,7 +42,7 @@ async function ask(call: NativePasskeys['authenticate'], publicKey: unknown) {
     return { id, rawId: toBytes(rawId), type: 'public-key', response: Object.fromEntries(fields) }
   } catch (error) {
     const { code, message } = error as { code?: string; message?: string }
-    throw code === 'CANCELLED' ? new DOMException(message, 'NotAllowedError') : error
+    throw code === 'CANCELLED' || code === 'TIMEOUT' ? new DOMException(message, 'NotAllowedError') : error
   }
 }
 
