@@ -1,5 +1,5 @@
 // What stands at the top of an open chat.
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { channelSign, chatTitle } from '@/communities/channelLabel'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { getInitials } from '@/core/ui/avatar'
@@ -55,12 +55,7 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
   const showOnline = computed(
     () => isConnected() && visiblePeerId.value !== null && presence.isUserOnline(visiblePeerId.value),
   )
-  // "5 min ago" must not stand there for an hour.
-  const minutesOpen = ref(0)
-  const clock = setInterval(() => (minutesOpen.value += 1), 60_000)
-  onScopeDispose(() => clearInterval(clock))
   const lastSeen = computed(() => {
-    void minutesOpen.value
     const seen = visiblePeerId.value === null ? undefined : presence.byUserId.get(visiblePeerId.value)
     const time = formatLastSeen(seen?.lastSeenAt, t, translator.locale.value)
     return time && t('messenger.conversation.status.lastSeen', { time })

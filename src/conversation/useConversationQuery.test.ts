@@ -1,6 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { usePollsStore } from '@/conversation_extras/polls/pollsStore'
+import { sampleMessage } from '@/data/sampleRecords'
 import { tempMessageIdBase } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { replyReference } from '@/messages/store/localCopy'
@@ -40,6 +42,26 @@ it('shows a message with its comments, those that are still being sent among the
     'new comment',
     'answer to the comment',
   ])
+})
+
+it.each([
+  ['the newest messages', true, false, ['new', 'later']],
+  ['the first ones', false, true, ['old', 'new']],
+  ['a whole chat', false, false, ['old', 'new', 'later']],
+])('shows the polls of %s', async (_where, hasMore, hasMoreNewer, expected) => {
+  const { store, messages } = await open()
+  const at = (minute: number) => new Date(2026, 2, 1, 12, minute).toISOString()
+  const polls = { old: at(0), new: at(2), later: at(4) }
+  vi.spyOn(usePollsStore(), 'pollsFor').mockReturnValue(
+    Object.entries(polls).map(([content, createdAt], id) =>
+      sampleMessage({ id: 100 + id, content, createdAt }),
+    ),
+  )
+  store.hasMore.set(conversationId, hasMore)
+  store.hasMoreNewer.set(conversationId, hasMoreNewer)
+  showMessages({ createdAt: at(1) }, { createdAt: at(3) })
+  const shown = messages.value.flatMap(({ id, content }) => (id < 100 ? [] : content))
+  expect(shown).toEqual(expected)
 })
 
 it('answers the message that the address names as soon as it is there, and once', async () => {

@@ -9,13 +9,6 @@ import { compareMessages } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from './composer/composerStore'
 
-/** Polls stand among the messages by their time; those older than the loaded messages wait for them. */
-function withPolls(messages: Message[], polls: Message[]): Message[] {
-  const [oldest] = messages
-  const shown = polls.filter((poll) => !oldest || compareMessages(poll, oldest) < 0)
-  return shown.length ? [...messages, ...shown].sort((a, b) => compareMessages(b, a)) : messages
-}
-
 export function useConversationQuery(conversationId: number, scrollTo: (messageId: number) => void) {
   const route = useRoute()
   const router = useRouter()
@@ -29,11 +22,21 @@ export function useConversationQuery(conversationId: number, scrollTo: (messageI
     return Number.isFinite(id) && id > 0 ? id : null
   }
 
+  /** Polls stand among the messages by their time. Those beyond the loaded ones wait until what lies between is loaded. */
+  function withPolls(messages: Message[]): Message[] {
+    const [oldest, newest] = [messages[0], messages.at(-1)]
+    const waits = (poll: Message) =>
+      (store.hasMore.get(conversationId) && oldest && compareMessages(poll, oldest) > 0) ||
+      (store.hasMoreNewer.get(conversationId) && newest && compareMessages(poll, newest) < 0)
+    const shown = polls.pollsFor(conversationId).filter((poll) => !waits(poll))
+    return shown.length ? [...messages, ...shown].sort((a, b) => compareMessages(b, a)) : messages
+  }
+
   const threadRootId = computed(() => idFrom('thread'))
   const messages = computed(() => {
     const all = store.chronologicalList(conversationId)
     const rootId = threadRootId.value
-    if (rootId === null) return withPolls(all, polls.pollsFor(conversationId))
+    if (rootId === null) return withPolls(all)
     const isIn = (id?: number): boolean =>
       id === rootId || (id !== undefined && store.message(id)?.threadRootId === rootId)
     // Until the service has a new comment, only what it answers tells that it is one.

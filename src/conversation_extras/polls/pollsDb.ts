@@ -1,6 +1,7 @@
 // Polls of this device: nobody else sees them. Each user has a small database of their own in the browser's storage.
 import { readLocalJson, writeLocal } from '@/core/localStore'
 import { fieldsOf, listOf } from '@/data/wireFields'
+import { isAhead } from '@/core/texts/moments'
 
 export interface Poll {
   id: string
@@ -129,7 +130,7 @@ export function buildPollView(poll: Poll, userId: string): PollView {
     totalVotes: options.reduce((total, { votes }) => total + votes, 0),
     voted: myVotes.length > 0,
     anonymous: poll.anonymous ?? false,
-    resultsHidden: Date.parse(poll.hide_results_until ?? '') > Date.now(),
+    resultsHidden: isAhead(poll.hide_results_until),
     hide_results_until: poll.hide_results_until,
   }
 }

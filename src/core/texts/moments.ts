@@ -1,5 +1,6 @@
 // Moments as people read them: when somebody was last there, and the short date at the end of a row.
 import type { t } from '../i18n'
+import { minute, today } from './clock'
 
 /** Making a formatter costs far more than using one, and a chat list asks for a date in every row. */
 const formatters = new Map<string, Intl.DateTimeFormat>()
@@ -36,18 +37,27 @@ const localMidnight = (moment: Date): number =>
   new Date(moment.getFullYear(), moment.getMonth(), moment.getDate()).getTime()
 
 /** Calendar days between a moment and today; a day of 23 or 25 hours, when clocks change, is still one day. */
-export const daysSince = (moment: Date): number =>
-  Math.round((localMidnight(new Date()) - localMidnight(moment)) / 86_400_000)
+export function daysSince(moment: Date): number {
+  void today.value // tomorrow it is written anew
+  return Math.round((localMidnight(new Date()) - localMidnight(moment)) / 86_400_000)
+}
 
 export function parseMoment(moment: string | null | undefined): Date | null {
   const date = new Date(moment?.trim() || NaN)
   return Number.isNaN(date.getTime()) ? null : date
 }
 
+/** What is drawn with it is drawn anew when the moment has come. */
+export function isAhead(moment: string | null | undefined): boolean {
+  void minute.value
+  return Date.parse(moment ?? '') > Date.now()
+}
+
 /** How long ago somebody was there ("5 minutes ago", "yesterday at 14:30"), or nothing when that is not known. */
 export function formatLastSeen(moment: string | null | undefined, lookup: typeof t, locale: string): string {
   const seen = parseMoment(moment)
   if (!seen) return ''
+  void minute.value // "5 minutes ago" must not stand there for an hour
   const minutes = Math.floor((Date.now() - seen.getTime()) / 60_000)
   if (minutes < 1) return lookup('messenger.conversation.status.justNow')
   if (minutes < 60) return lookup('messenger.conversation.status.minutesAgo', { count: minutes })

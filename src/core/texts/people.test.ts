@@ -1,4 +1,5 @@
 // How people, their phones and their times are written.
+import { computed } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { avatarColorClass, getInitials } from '../ui/avatar'
 import { contactDisplayName, contactInitials, contactMatchesQuery, contactTelHref } from './contactCard'
@@ -88,6 +89,14 @@ it('ends a row with the time of today or the day before it', () => {
   expect(formatShortDate('2026-03-29T23:59:00', 'en-GB')).toBe('29 Mar')
   expect(formatShortDate('2026-03-29T23:59:00', 'xx')).toBe('29 мар.') // no browser has dates in this language
   expect(formatShortDate('')).toBe('')
+})
+
+it('writes "today" anew on a device that has slept past midnight', () => {
+  const line = computed(() => formatShortDate('2026-03-30T09:05:00', 'en-GB'))
+  expect(line.value).toBe('09:05')
+  vi.setSystemTime(new Date('2026-03-31T07:00:00'))
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(line.value).toBe('30 Mar')
 })
 
 it('counts the hours to 24 in every language', () => {
