@@ -5,6 +5,7 @@ import { computed, ref, shallowReactive } from 'vue'
 import { createLoader } from '@/core/async'
 import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
+import { tellOtherWindows } from '@/core/otherWindows'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
@@ -71,6 +72,7 @@ export const useNotificationMutesStore = defineStore('notificationMutes', () => 
     mark(mute, isMuted)
     try {
       await chatRequest(`/v1/chat/${path}/mute`, { method: isMuted ? 'PUT' : 'DELETE' })
+      tellOtherWindows()
       if (holds()) mark(mute, isMuted) // a list may have come meanwhile
       return true
     } catch {

@@ -2,6 +2,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive, toRaw } from 'vue'
 import { removal } from '@/core/errors'
+import { tellOtherWindows } from '@/core/otherWindows'
 import { authHttp, chatApi } from '@/core/session/http'
 import { onUserDataReset } from '@/core/userDataReset'
 import { placeholders } from './messageDao/statements'
@@ -122,6 +123,7 @@ export async function setContactAlias(userId: string, alias: string | null): Pro
   const name = alias?.trim()
   if (name) await chatApi.put(path, { alias: name })
   else await removal(chatApi.delete(path))
+  tellOtherWindows()
 }
 
 interface ProfileRow {

@@ -27,7 +27,7 @@ export function catchUp(viewerId: string, isConnected = true): void {
   signRefused()
 }
 
-async function refreshChatList(): Promise<void> {
+export async function refreshChatList(): Promise<void> {
   const conversations = useConversationsStore()
   await conversations.refresh()
   if (conversations.error) tryAgainWhileConnected(refreshChatList)

@@ -1,9 +1,11 @@
 // Keeps the connection in step with the device's network, and with the app's return to the front.
+import { onChangeInOtherWindow } from '@/core/otherWindows'
+import { isPhone } from '@/core/platform/device'
 import { onActiveChange } from '@/core/platform/lifecycle'
 import { onNetworkChange } from '@/core/platform/network'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useMessagesStore } from '@/messages/messagesStore'
-import { catchUp } from './catchUp'
+import { catchUp, refreshChatList } from './catchUp'
 import { useMessengerRuntimeStore } from './runtime'
 
 let isBound = false
@@ -24,4 +26,12 @@ export function bindMessengerNetwork(): void {
     const { isReady, userId } = useMessengerRuntimeStore()
     if (isReady && userId) catchUp(userId, false)
   })
+  // No event tells of pins and of one's own names for others. Phones ask again with all the rest.
+  const lookAtChats = () => void (useMessengerRuntimeStore().isReady && refreshChatList())
+  onChangeInOtherWindow(lookAtChats)
+  if (!isPhone())
+    globalThis.document?.addEventListener(
+      'visibilitychange',
+      () => document.visibilityState === 'visible' && lookAtChats(),
+    )
 }

@@ -1,5 +1,6 @@
 // Conversations on the chat service, and the copy of the chat list on this device.
 import { removal, RequestError } from '@/core/errors'
+import { tellOtherWindows } from '@/core/otherWindows'
 import { chatApi } from '@/core/session/http'
 import { isGone } from '@/data/chatTransport'
 import { conversationFromWire, sortConversations } from '@/data/conversationRecord'
@@ -83,6 +84,7 @@ export async function joinConversation(id: number): Promise<Fields> {
 
 export async function updateConversation(id: number, fields: object): Promise<void> {
   await chatApi.patch(pathOf(id), fields)
+  tellOtherWindows()
 }
 
 export async function deleteConversation(id: number, scope: DeleteScope): Promise<void> {
@@ -92,6 +94,7 @@ export async function deleteConversation(id: number, scope: DeleteScope): Promis
     // Whoever is no longer in a group can't leave it again: the answer to an earlier try may have been lost.
     if (!(await fetchConversation(id).then(() => false, isGone))) throw error
   }
+  tellOtherWindows()
 }
 
 export async function clearConversationHistory(id: number): Promise<void> {
@@ -100,14 +103,17 @@ export async function clearConversationHistory(id: number): Promise<void> {
 
 export async function pinConversation(id: number): Promise<void> {
   await chatApi.put(pathOf(id, '/pin'))
+  tellOtherWindows()
 }
 
 export async function unpinConversation(id: number): Promise<void> {
   await chatApi.delete(pathOf(id, '/pin'))
+  tellOtherWindows()
 }
 
 export async function reorderPinnedConversations(ids: number[]): Promise<void> {
   await chatApi.put(`${path}/pins/order`, { conversation_ids: ids })
+  tellOtherWindows()
 }
 
 export async function fetchParticipants(id: number): Promise<unknown[]> {
