@@ -92,6 +92,21 @@ it('keeps the draft while a message is edited, and both while the composer is aw
   expect(field().value).toBe('draft')
 })
 
+it('takes the preview off a message whose text stays as it is', async () => {
+  const linkPreview = { url: 'https://a.example', title: 'A', telegram: null }
+  const message = sampleMessage({ id: 5, content: 'See https://a.example', linkPreview })
+  composer.setEditTarget(conversationId, message)
+  await nextTick()
+  press()
+  await nextTick()
+  expect(emitted).toEqual([])
+  composer.setEditTarget(conversationId, message)
+  await nextTick()
+  document.querySelector<HTMLElement>('.preview button')!.click()
+  press()
+  expect(emitted).toEqual([['edit', 5, message.content, null]])
+})
+
 it('goes on with the message that is chosen while another one is changed', async () => {
   const [one, other] = [5, 6].map((id) => sampleMessage({ id, conversationId, content: `text ${id}` }))
   receive(conversationId, [one!, other!])

@@ -21,6 +21,13 @@ export interface AttachmentError {
   reason: 'too_large' | 'read_failed'
 }
 
+/** Somebody who was picked after an "@" */
+export interface Mentioned {
+  userId: string
+  /** What was inserted after it */
+  label: string
+}
+
 /** A file that another app handed over */
 export interface SharedFile {
   path: string
@@ -58,6 +65,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   const editTextByConversation = shallowReactive(new Map<number, string>())
   /** Changed texts that could not be saved, by message. They are there when the message is edited again. */
   const unsavedEdits = new Map<number, string>()
+  const mentionedByConversation = new Map<number, readonly Mentioned[]>()
   const forwardQueue = shallowRef<ForwardQueue | null>(null)
   /** The one that is being sent */
   const sentQueue = shallowRef<ForwardQueue | null>(null)
@@ -116,6 +124,7 @@ export const useComposerStore = defineStore('messenger.composer', () => {
       editTargetByConversation,
       editTextByConversation,
       unsavedEdits,
+      mentionedByConversation,
       sharedFilesByConversation,
     ])
       map.clear()
@@ -130,6 +139,11 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     /** For a text that could not be sent. What was written meanwhile follows it. */
     returnToDraft: (conversationId: number, text: string): void =>
       setDraft(conversationId, [text, getDraft(conversationId)].filter((part) => part.trim()).join('\n')),
+
+    getMentioned: (conversationId: number): readonly Mentioned[] =>
+      mentionedByConversation.get(conversationId) ?? [],
+    setMentioned: (conversationId: number, people: readonly Mentioned[]): void =>
+      void mentionedByConversation.set(conversationId, people),
 
     replyToByConversation,
     replyQuoteByConversation,

@@ -72,7 +72,8 @@ it.each<[string, string, string[]]>([
   await vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(expected))
   const [first] = mentions.suggestions.value
   const applied = first && mentions.apply(first)
-  if (applied) expect(mentions.collect(applied.text)).toHaveLength(1)
+  // Also when its writer comes back to the chat.
+  if (applied) expect(write(type).mentions.collect(applied.text)).toHaveLength(1)
 })
 
 it('suggests those, too, who have joined since the last "@"', async () => {

@@ -1,16 +1,14 @@
 // People to mention while an "@" is being typed, and the places of their names in the text that is sent.
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { groupMembers, loadGroupMembers } from '@/conversation_extras/groups/groupMembers'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation, MentionSpan } from '@/data/types'
+import { useComposerStore, type Mentioned } from './composerStore'
 
-export interface MentionCandidate {
-  userId: string
-  /** What is inserted after the "@" */
-  label: string
+export interface MentionCandidate extends Mentioned {
   nickname: string | null
 }
 
@@ -27,10 +25,7 @@ const queryAt = (text: string, caret: number): string | null =>
   /(?:^|\s)@([^\s@]*)$/.exec(text.slice(0, caret))?.[1] ?? null
 
 /** Where the names stand in the text as it is sent. Each person is mentioned once. */
-export function mentionSpans(
-  text: string,
-  picked: readonly Pick<MentionCandidate, 'userId' | 'label'>[],
-): MentionSpan[] {
+export function mentionSpans(text: string, picked: readonly Mentioned[]): MentionSpan[] {
   const spans: MentionSpan[] = []
   for (const { userId, label } of picked) {
     const name = `@${label}`
@@ -57,7 +52,9 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     if (community) return communities.members(community)
     return (groupMembers(conversation()?.id ?? 0) ?? []).map(({ id }) => ({ user_id: id }))
   })
-  let picked: MentionCandidate[] = []
+  const composer = useComposerStore()
+  const picked = () => composer.getMentioned(conversation()?.id ?? 0)
+  const keep = (people: Mentioned[]) => composer.setMentioned(conversation()?.id ?? 0, people)
 
   /** With each new "@": somebody may have joined since. */
   async function load(): Promise<void> {
@@ -67,9 +64,14 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     else await loadGroupMembers(conversation()?.id ?? 0).catch(() => {}) // those known from before stay
     if (holds()) await profiles.ensure(people.value.map((member) => member.user_id))
   }
+  /** Nobody is meant by this "@". */
+  const isClosed = ref(false)
   watch(
     () => query.value !== null,
-    (isAsked) => isAsked && void load(),
+    (isAsked) => {
+      isClosed.value = false
+      if (isAsked) void load()
+    },
   )
 
   const candidates = computed(() =>
@@ -82,7 +84,7 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
   )
   const suggestions = computed(() => {
     const wanted = query.value?.toLowerCase()
-    if (wanted === undefined) return []
+    if (wanted === undefined || isClosed.value) return []
     const fits = (name: string | null) => name?.toLowerCase().includes(wanted)
     return candidates.value
       .filter(({ label, nickname }) => fits(label) || fits(nickname))
@@ -99,10 +101,13 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
       const typed = queryAt(written, end)
       if (typed === null) return null
       const before = `${written.slice(0, end - typed.length - 1)}@${candidate.label} `
-      if (!picked.some(({ userId }) => userId === candidate.userId)) picked = [...picked, candidate]
+      // Somebody of the same name may have been picked before, and deleted.
+      const kept = picked().filter(({ label }) => written.includes(`@${label}`))
+      if (!kept.some(({ userId }) => userId === candidate.userId)) keep([...kept, candidate])
       return { text: before + written.slice(end), caret: before.length }
     },
-    collect: (sent: string): MentionSpan[] => mentionSpans(sent, picked),
-    reset: (): void => void (picked = []),
+    close: (): void => void (isClosed.value = true),
+    collect: (sent: string): MentionSpan[] => mentionSpans(sent, picked()),
+    reset: (): void => keep([]),
   }
 }
