@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { messageOf, RequestError } from '@/core/errors'
 import { isNetworkOnline } from '@/core/platform/network'
-import { holdSession } from '@/core/session/generation'
+import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import {
   lastMessageFields,
@@ -16,6 +16,7 @@ import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/da
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation, Message } from '@/data/types'
 import { fieldsOf, idOf, text } from '@/data/wireFields'
+import { readChatListSnapshot } from './chatListSnapshot'
 import { isSameRecord } from './messageRules'
 import { cacheConversation, changeCache } from './repository/cacheQueue'
 import { cacheSyncedRevision, isInStep } from './repository/continuity'
@@ -126,8 +127,10 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       const before = byId.value
       const cached = await repository.loadCachedConversations().catch(() => [])
       if (!holds()) return
-      if (cached.length) {
-        show(cached, before)
+      // Where there is no database, the first chats of last time are known all the same.
+      const known = cached.length ? cached : readChatListSnapshot(getSessionUserId() ?? '')
+      if (known.length) {
+        show(known, before)
         isLoading.value = false
       }
       if (await isNetworkOnline()) await sync()
