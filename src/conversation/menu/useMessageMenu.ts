@@ -41,7 +41,7 @@ export function useMessageMenu(
   const composer = useComposerStore()
   const { closeConversation } = useMessengerConversationRoute()
   const viewerId = computed(() => currentUser.value?.id ?? '')
-  const reactions = useReactionPicker(conversationId, () => viewerId.value)
+  const reactions = useReactionPicker(conversationId, () => viewerId.value, showNotice)
 
   const menuMessage = heldMessage()
   const menuPoint = shallowRef<Point | null>(null)
@@ -117,7 +117,7 @@ export function useMessageMenu(
     const message = menuMessage.value
     const { x, y } = menuPoint.value ?? middle()
     closeMenu()
-    if (message) reactions.pick(message, emojiKey, x, y)
+    if (message) void reactions.pick(message, emojiKey, x, y)
   }
 
   const middle = (): Point => ({ x: innerWidth / 2, y: innerHeight / 2 })
@@ -125,7 +125,7 @@ export function useMessageMenu(
   /** A tap on a reaction under a message. */
   function toggleReaction(message: Message, emojiKey: string): void {
     const { x, y } = middle()
-    reactions.pick(message, emojiKey, x, y)
+    void reactions.pick(message, emojiKey, x, y)
   }
 
   const deletingId = ref<number | null>(null)

@@ -14,15 +14,19 @@ beforeEach(() => {
 const inTheAir = () => [mainParticles.value.length, sparkParticles.value.length]
 
 it('celebrates each reaction that is given, and none that is taken back', () => {
-  const toggleReaction = vi.spyOn(useMessagesStore(), 'toggleReaction').mockResolvedValue()
-  const { pick } = useReactionPicker(1, () => 'anna')
+  const toggleReaction = vi.spyOn(useMessagesStore(), 'toggleReaction').mockResolvedValue(true)
+  const { pick } = useReactionPicker(
+    1,
+    () => 'anna',
+    () => {},
+  )
   const given = { emoji: 'fire', count: 1, userIds: ['anna'], self: true }
-  pick(sampleMessage({ reactions: [given] }), 'fire', 0, 0)
+  void pick(sampleMessage({ reactions: [given] }), 'fire', 0, 0)
   expect(inTheAir()).toEqual([0, 0])
 
-  pick(sampleMessage({ id: 2, reactions: [{ ...given, self: false }] }), 'fire', 0, 0)
+  void pick(sampleMessage({ id: 2, reactions: [{ ...given, self: false }] }), 'fire', 0, 0)
   vi.advanceTimersByTime(500)
-  pick(sampleMessage({ id: 3 }), 'cry', 0, 0)
+  void pick(sampleMessage({ id: 3 }), 'cry', 0, 0)
   expect(inTheAir()).toEqual([2, 0])
   vi.advanceTimersByTime(600)
   expect(inTheAir()).toEqual([1, 10])

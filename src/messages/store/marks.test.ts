@@ -47,7 +47,7 @@ it.each([
     if (isAccepted) await onRemoteReactionUpdated(update, 'anna')
     throw new Error('no answer')
   })
-  await toggleReaction(1, 1, '👍', 'anna')
+  expect(await toggleReaction(1, 1, '👍', 'anna')).toBe(isAccepted)
   expect(shown()).toEqual(expected)
 })
 

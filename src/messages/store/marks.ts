@@ -84,17 +84,18 @@ export function confirmReactions(
   return patchMessage(conversationId, messageId, { reactions: shown })
 }
 
+/** Answers false when it was taken back because the service did not get it. */
 export async function toggleReaction(
   conversationId: number,
   messageId: number,
   emoji: string,
   viewerId: string,
-): Promise<void> {
+): Promise<boolean> {
   const message = findMessage(conversationId, messageId)
-  if (!message || message.status === 'sending' || isTempMessageId(messageId)) return
+  if (!message || message.status === 'sending' || isTempMessageId(messageId)) return true
   const { reactions } = message
   const next = toggleReactionLocally(reactions, emoji, viewerId)
-  if (!next) return
+  if (!next) return true
   const isGiven = !reactions.some((reaction) => reaction.emoji === emoji && reaction.self)
   const intent = { emoji, isGiven }
   const waiting = underWay.get(messageId) ?? { confirmed: reactions, intents: [] }
@@ -112,8 +113,9 @@ export async function toggleReaction(
   } catch (error) {
     if (holds()) console.error('[messagesStore] toggleReaction failed:', error)
   }
-  if (!holds()) return
+  if (!holds()) return true
   waiting.intents = waiting.intents.filter((other) => other !== intent)
   if (!waiting.intents.length) underWay.delete(messageId)
   confirmReactions(conversationId, messageId, waiting.confirmed)
+  return withIntent(waiting.confirmed, intent, viewerId) === waiting.confirmed
 }

@@ -2,6 +2,8 @@
 // service said last is what stays: also when somebody taps faster than it answers, or when it refuses.
 import { shallowReactive, toRaw } from 'vue'
 import { createTurns } from '@/core/async'
+import { t } from '@/core/i18n'
+import { toast } from '@/core/ui/toast'
 
 interface Change<Value> {
   read: () => Value
@@ -24,7 +26,7 @@ export function createPromptChanges() {
   const runs = shallowReactive(new Map<string, Run>())
   const turns = createTurns<string>(longestMs)
 
-  /** Fails when the service refuses; the refused change is then no longer shown. */
+  /** Fails when the service refuses; the refused change is then no longer shown, and its user is told. */
   async function change<Value>(key: string, { read, show, next, ask }: Change<Value>): Promise<void> {
     const run: Run = toRaw(runs).get(key) ?? { waiting: 0, shown: null, known: read() }
     run.waiting += 1
@@ -35,6 +37,9 @@ export function createPromptChanges() {
     try {
       run.known = await turns.take(key, ask)
       isAnswered = true
+    } catch (error) {
+      if (toRaw(runs).get(key) === run) toast(t('messenger.conversation.info.actionFailed'))
+      throw error
     } finally {
       run.waiting -= 1
       if (run.waiting === 0 && toRaw(runs).get(key) === run) {
