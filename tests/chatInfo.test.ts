@@ -96,6 +96,7 @@ it('clears a history once that is confirmed, leaves the chat, and forgets what w
   await anna.looksAtTheChat()
   await anna.presses('More')
   await anna.picks('Clear history')
+  await anna.sees('only for you')
   await anna.answers('Clear history')
   await anna.isAtTheList()
   await anna.opens('Ben Carter')

@@ -514,6 +514,8 @@ export const messengerChatsBe: BelarusianChats = {
         unblockFailed: 'Не ўдалося разблакіраваць',
         rename: 'Змяніць імя',
         clearHistory: 'Ачысціць гісторыю',
+        clearHistoryForEveryoneHint: 'Усе допісы знікнуць ва ўсіх удзельнікаў групы.',
+        clearHistoryForMeHint: 'Паведамленні знікнуць толькі ў вас.',
         usernameCopied: 'Мянушка скапіравана',
         tabs: {
           photos: 'Фота',

@@ -520,6 +520,8 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         unblockFailed: 'Failed to unblock',
         rename: 'Change name',
         clearHistory: 'Clear history',
+        clearHistoryForEveryoneHint: 'All posts will disappear for everyone in the group.',
+        clearHistoryForMeHint: 'The messages will disappear only for you.',
         usernameCopied: 'Username copied',
         tabs: {
           photos: 'Photos',

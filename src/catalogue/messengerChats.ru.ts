@@ -516,6 +516,8 @@ export const messengerChatsRu = {
         unblockFailed: 'Не удалось разблокировать',
         rename: 'Изменить имя',
         clearHistory: 'Очистить историю',
+        clearHistoryForEveryoneHint: 'Все посты исчезнут у всех участников группы.',
+        clearHistoryForMeHint: 'Сообщения исчезнут только у вас.',
         usernameCopied: 'Ник скопирован',
         tabs: {
           photos: 'Фото',

@@ -66,6 +66,14 @@ it('takes a finger that stays for a hold, whose click does not count', () => {
   expect(calls()).toEqual([1, 1, 0])
 })
 
+it('opens the menu by keyboard as often as it is asked to', () => {
+  for (let times = 0; times < 2; times += 1) {
+    row.dispatchEvent(new KeyboardEvent('keydown', { key: 'ContextMenu' }))
+    row.dispatchEvent(new MouseEvent('contextmenu'))
+  }
+  expect(calls()).toEqual([0, 2, 0])
+})
+
 it('hears the keyboard after a swipe that no click followed', () => {
   touch('pointerdown')
   touch('pointermove', -96)

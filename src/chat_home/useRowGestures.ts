@@ -41,6 +41,9 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
   }
   onScopeDispose(end)
 
+  /** A key means what it does now, whatever became of the press before it. */
+  const onKeydown = () => void (isSpent = false)
+
   function onPointerdown(event: PointerEvent) {
     if (!event.isPrimary) return
     isSpent = false
@@ -98,6 +101,7 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
       touchend: onTouchend,
       click: onClick,
       contextmenu: onContextmenu,
+      keydown: onKeydown,
     },
   }
 }
