@@ -5,7 +5,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { send, service, signIn, startService, type Client, type Content } from '../../service/testing'
 import { memoryFiles } from '@/core/platform/memoryFiles'
 import { memorySqlite } from '@/data/sqlite/memory'
-import { openClient, type TestClient } from './testClient'
+import { openClient, type TestClient } from '@/runtime/testClient'
 
 startService()
 
@@ -33,13 +33,10 @@ async function join(nickname: string) {
     async start(chat: number) {
       const last = client
       client = null
-      await last?.stop()
+      last?.end()
       const next = await openClient(service.address, person, sqlite, files)
-      onTestFinished(next.stop)
-      await next.messages.showUnsent()
-      await next.connect()
-      void next.messages.resumeMediaOutbox()
-      await next.conversations.load()
+      onTestFinished(next.end)
+      await next.signIn()
       await next.open(chat)
       client = next
     },

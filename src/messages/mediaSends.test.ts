@@ -7,7 +7,7 @@ import { databaseNameFor } from '@/data/database'
 import type { SqliteBinding } from '@/data/sqlite/binding'
 import { memorySqlite } from '@/data/sqlite/memory'
 import type { Message } from '@/data/types'
-import { openClient, type TestClient } from './testClient'
+import { openClient, type TestClient } from '@/runtime/testClient'
 
 startService()
 
@@ -23,9 +23,7 @@ beforeEach(async () => {
   chat = await anna.chatWith(ben)
   for (const person of [anna, ben]) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
 })
-afterEach(async () => {
-  await Promise.all([...clients].map(end))
-})
+afterEach(() => clients.forEach(end))
 
 interface Device {
   sqlite: SqliteBinding
@@ -34,18 +32,21 @@ interface Device {
 const browser = (): Device => ({ sqlite: memorySqlite(), files: null })
 const phone = (): Device & { files: MemoryFiles } => ({ sqlite: memorySqlite(), files: memoryFiles() })
 
-async function start({ sqlite, files }: Device): Promise<TestClient> {
+async function begin({ sqlite, files }: Device): Promise<TestClient> {
   const client = await openClient(service.address, anna, sqlite, files)
   clients.add(client)
-  await client.connect()
-  await client.conversations.load()
+  return client
+}
+async function start(device: Device): Promise<TestClient> {
+  const client = await begin(device)
+  await client.signIn()
   await client.open(chat)
   return client
 }
 
-async function end(client: TestClient): Promise<void> {
+function end(client: TestClient): void {
   clients.delete(client)
-  await client.stop()
+  client.end()
 }
 
 const picked = (name: string, type = 'image/png', content = name) => {
@@ -244,7 +245,7 @@ describe('in a browser', () => {
     expect(await before.messages.retryVoice(chat, anna.id, 'Anna', first)).toBe(true)
     expect(await arrived()).toEqual([['voice.ogg']])
     expect(before.messages.canSendAgain(second)).toBe(true)
-    await end(before)
+    end(before)
 
     const after = await start(device)
     const lost = after.messages.message(second.id)!
@@ -284,19 +285,23 @@ describe('on a phone', () => {
       ['sending', 'a.png', 'b.png'],
       ['sending', 'voice.ogg'],
     ])
-    await end(before)
-    await trouble('silent', { on: false })
+    end(before)
 
-    const after = await start(device)
+    const after = await begin(device)
+    await after.start()
+    await after.open(chat)
     const [voice, album] = after.messages.list(chat) as [Message, Message]
     expect(voice.attachments[0]?.localUrl).toMatch(/voice\.ogg$/)
     expect(album.attachments.map(({ localUrl }) => localUrl?.slice(-5))).toEqual(['0.png', '1.png'])
-    await after.messages.resumeMediaOutbox()
-    expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice.ogg']])
-    expect(shown(after)).toEqual([
+    await after.messages.flushMediaOutboxQueue({ isHopeful: false })
+    await trouble('silent', { on: false })
+    after.changeNetwork(true)
+    const sent = [
       ['sent', 'a.png', 'b.png'],
       ['sent', 'voice.ogg'],
-    ])
+    ]
+    await vi.waitFor(() => expect(shown(after)).toEqual(sent))
+    expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice.ogg']])
     // The files are gone, so nothing may show them any more.
     await vi.waitFor(() => expect(unsentFiles(device)).toEqual([]))
     const files = after.messages.list(chat).flatMap(({ attachments }) => attachments)
@@ -315,17 +320,18 @@ describe('on a phone', () => {
     const lengths = ({ messages }: TestClient) =>
       messages.chronologicalList(chat).map(({ attachments }) => attachments[0]?.durationSeconds)
     expect(lengths(before)).toEqual([12.5, 7])
-    await end(before)
+    end(before)
     await trouble('silent', { on: false })
 
     const after = await start(device)
     expect(lengths(after)).toEqual([12.5, 7])
-    await after.messages.resumeMediaOutbox()
-    const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
-    expect(data).toMatchObject([
+    const sent = [
       { type: 'video_circle', duration_seconds: 7 },
       { type: 'video', attachments: [{ width: 16, height: 9, duration_seconds: 12.5 }] },
-    ])
+    ]
+    await vi.waitFor(async () =>
+      expect((await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body.data).toMatchObject(sent),
+    )
   })
 
   it('an upload that the end of the app cut off is made again', async () => {
@@ -335,19 +341,16 @@ describe('on a phone', () => {
     void sendFiles(before, ['a.png'])
     await vi.waitFor(async () => expect(await outboxOf(device)).toEqual(['uploading 0']))
     await giveUp(device) // and its sender had asked for one more
-    await end(before)
-    const after = await start(device)
-    expect(shown(after)).toEqual([['sending', 'a.png']])
-    await after.messages.resumeMediaOutbox()
-    expect(await arrived()).toEqual([['a.png']])
+    end(before)
+    await start(device)
+    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png']]))
   })
 
   it('what the service refuses, or cannot take at the moment, holds up nothing else', async () => {
     const device = phone()
     const client = await start(device)
-    await trouble('silent')
+    await trouble('fault', { ...uploading, status: 503, times: 3 })
     for (const name of ['refused.png', 'later.png', 'fine.png']) await sendFiles(client, [name])
-    await trouble('silent', { on: false })
     await trouble('fault', { ...uploading, status: 413 })
     await trouble('fault', { ...uploading, status: 503 })
     await client.messages.flushMediaOutboxQueue()
@@ -358,7 +361,7 @@ describe('on a phone', () => {
     ])
     // Without anybody or anything asking for it
     await vi.waitFor(async () => expect(await arrived()).toEqual([['fine.png'], ['later.png']]), 5000)
-    expect(await outboxOf(device)).toEqual(['failed 1'])
+    expect(await outboxOf(device)).toEqual(['failed 2'])
   })
 
   it('the outbox gives up what never gets through, until its sender asks', async () => {
@@ -425,13 +428,11 @@ describe('on a phone', () => {
     const [single, album] = client.messages.list(chat) as [Message, Message]
     await client.messages.cancelMediaAttachment(chat, album.id, -2)
     await client.messages.cancelMediaAttachment(chat, single.id, -1)
-    await end(client)
+    end(client)
     setOnline(true)
     await trouble('silent', { on: false })
-    const after = await start(device)
-    expect(shown(after)).toEqual([['sending', 'a.png', 'c.png']])
-    await after.messages.resumeMediaOutbox()
-    expect(await arrived()).toEqual([['a.png', 'c.png']])
+    await start(device)
+    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png', 'c.png']]))
   })
 
   it('a file taken back while the phone reads the message from its outbox is not sent', async () => {
@@ -440,22 +441,22 @@ describe('on a phone', () => {
     setOnline(false)
     await trouble('silent')
     await sendFiles(before, ['a.png', 'b.png', 'c.png'])
-    await end(before)
+    end(before)
     setOnline(true)
     await trouble('silent', { on: false })
 
-    const after = await start(device)
     const { read } = device.files
     const reading = vi.spyOn(device.files, 'read').mockImplementation(async (path) => {
       await new Promise((resolve) => setTimeout(resolve, 100))
       return read(path)
     })
-    const sending = after.messages.resumeMediaOutbox()
-    await vi.waitUntil(() => reading.mock.calls.length === 3)
-    await after.messages.cancelMediaAttachment(chat, after.messages.list(chat)[0]!.id, -2)
-    await sending
+    const after = await begin(device)
+    await after.start()
+    const unsent = () => after.messages.list(chat)[0]
+    await vi.waitUntil(() => reading.mock.calls.length === 3 && unsent())
+    await after.messages.cancelMediaAttachment(chat, unsent()!.id, -2)
+    await vi.waitFor(() => expect(shown(after)).toEqual([['sent', 'a.png', 'c.png']]))
     expect(await arrived()).toEqual([['a.png', 'c.png']])
-    expect(shown(after)).toEqual([['sent', 'a.png', 'c.png']])
   })
 
   it('single files are not to be taken back from a message that the service may have', async () => {
@@ -488,16 +489,23 @@ describe('on a phone', () => {
     expect(await arrived()).toEqual([['a.png'], ['voice.ogg']])
   })
 
-  it('nothing of a send reaches the next user', async () => {
+  it.each(['is copied', 'goes up'])('nothing of a file that %s reaches the next user', async (moment) => {
     const device = phone()
     const client = await start(device)
     await trouble('fault', { ...uploading, delay: 200, status: 500 })
+    const { write } = device.files
+    if (moment === 'is copied')
+      vi.spyOn(device.files, 'write').mockImplementation(async (path, content) => {
+        await new Promise((resolve) => setTimeout(resolve, 150))
+        await write(path, content)
+      })
     const sending = sendFiles(client, ['a.png'])
     await new Promise((resolve) => setTimeout(resolve, 100))
     await client.signOut()
     expect(await sending).toBe(false)
     expect(shown(client)).toEqual([])
     expect(client.messages.sendError).toBeNull()
+    await new Promise((resolve) => setTimeout(resolve, 100))
     expect(unsentFiles(device)).toEqual([])
   })
 })

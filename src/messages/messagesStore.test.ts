@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { send, service, signIn, startService, type Client } from '../../service/testing'
 import { memorySqlite } from '@/data/sqlite/memory'
-import { openClient, type TestClient } from './testClient'
+import { openClient, type TestClient } from '@/runtime/testClient'
 
 startService()
 
@@ -26,15 +26,14 @@ afterEach(async () => {
 async function start(person: Client, sqlite = memorySqlite()): Promise<TestClient> {
   const client = await openClient(service.address, person, sqlite)
   clients.add(client)
-  await client.connect()
-  await client.conversations.load()
+  await client.signIn()
   return client
 }
 
 async function end(client: TestClient): Promise<void> {
   clients.delete(client)
   await client.cacheWritten()
-  await client.stop()
+  client.end()
 }
 
 const write = async (person: Client, body: string): Promise<number> =>
@@ -114,8 +113,29 @@ describe('a chat that is opened after a while', () => {
     await trouble('silent')
     const offline = await openClient(service.address, anna, sqlite)
     clients.add(offline)
+    await offline.start()
     await offline.open(chat)
     expect(shown(offline)).toEqual(expected)
+  })
+
+  it('has no hole where the app ended before the older pages came', async () => {
+    const sqlite = memorySqlite()
+    const texts = await writeMany(ben, 'before', 60)
+    const first = await start(anna, sqlite)
+    await first.open(chat)
+    await end(first)
+
+    texts.push(...(await writeMany(ben, 'away', 300)))
+    const second = await start(anna, sqlite)
+    await trouble('fault', { method: 'GET', path: '/messages$', delay: 1 }) // the newest page
+    await trouble('fault', { method: 'GET', path: '/messages$', delay: 5000 })
+    void second.open(chat)
+    await vi.waitFor(() => expect(second.texts(chat).at(-1)).toBe('away 300'))
+    await end(second)
+
+    const third = await start(anna, sqlite)
+    await third.open(chat)
+    expect(third.texts(chat)).toEqual(texts.slice(-third.texts(chat).length))
   })
 
   it('has what was missed, though the chat list is still on its way', async () => {
@@ -129,7 +149,8 @@ describe('a chat that is opened after a while', () => {
     const after = await openClient(service.address, anna, sqlite)
     clients.add(after)
     void after.conversations.load()
-    await after.connect()
+    await after.start()
+    await after.connected()
     await after.open(chat)
     expect(after.texts(chat).at(-1)).toBe('missed')
   })
@@ -267,6 +288,7 @@ it('leaves nothing of an unfinished message to the next user', async () => {
   await client.open(chat)
   await trouble('fault', { ...posting, delay: 100 })
   const sends = ['one', 'two'].map((text) => client.messages.sendText(chat, anna.id, 'Anna', text))
+  await client.cacheWritten() // by now the first is on its way
   await client.signOut()
   expect(await Promise.all(sends)).toEqual([false, false])
   expect(client.texts(chat)).toEqual([])
@@ -330,6 +352,7 @@ it('shows the first message of a new chat, also after a restart', async () => {
   await trouble('silent')
   const offline = await openClient(service.address, anna, sqlite)
   clients.add(offline)
+  await offline.start()
   await offline.open(id)
   expect(offline.texts(id).at(-1)).toBe('Welcome')
 })
@@ -340,7 +363,8 @@ it('keeps a chat that was opened before the list of chats came, and what was wri
   await trouble('fault', { method: 'GET', path: '/conversations$', delay: 2000 })
   const client = await openClient(service.address, anna, sqlite)
   clients.add(client)
-  await client.connect()
+  await client.start()
+  await client.connected()
   await trouble('fault', { ...posting, status: 500 })
   await Promise.all([client.open(chat), client.messages.sendText(chat, anna.id, 'Anna', 'Not sent')])
   await end(client)
@@ -348,6 +372,7 @@ it('keeps a chat that was opened before the list of chats came, and what was wri
   await trouble('silent')
   const offline = await openClient(service.address, anna, sqlite)
   clients.add(offline)
+  await offline.start()
   await offline.open(chat)
   expect(offline.texts(chat)).toEqual(['Hello', 'Not sent'])
 })

@@ -1,44 +1,22 @@
 // @vitest-environment node
 // The messenger as the session runs it, on a real database, against a running service.
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { watch } from 'vue'
-import { WebSocket } from 'ws'
 import { send, service, signIn, startService, type Client } from '../../service/testing'
-import { memoryFiles } from '@/core/platform/memoryFiles'
+import { memoryFiles, type MemoryFiles } from '@/core/platform/memoryFiles'
 import { databaseNameFor } from '@/data/database'
 import type { CallSignal } from '@/data/realtime/protocol'
-import type { SqliteBinding } from '@/data/sqlite/binding'
 import { memorySqlite } from '@/data/sqlite/memory'
 import type { Message } from '@/data/types'
 import type { CallHandlers } from './callEvents'
-
-/** What the test plays of the device: each list holds those who listen. */
-const device = vi.hoisted(() => {
-  type Listeners = ((value: boolean) => void)[]
-  return { token: '', network: [] as Listeners, active: [] as Listeners }
-})
-vi.mock('@/core/session/tokenStore', async (original) => ({
-  ...(await original<object>()),
-  getAccessToken: async () => device.token,
-}))
-vi.mock('@/core/platform/network', () => ({
-  isNetworkOnline: async () => true,
-  onNetworkChange: (listener: (isOnline: boolean) => void) => device.network.push(listener),
-}))
-vi.mock('@/core/platform/lifecycle', () => ({
-  onActiveChange: (listener: (isActive: boolean) => void) => device.active.push(listener),
-}))
-const changeNetwork = (isOnline: boolean) => device.network.forEach((listener) => listener(isOnline))
-const wakeUp = () => device.active.forEach((listener) => listener(true))
+import { openClient, type TestClient } from './testClient'
 
 startService()
-vi.setConfig({ testTimeout: 20_000 }) // each app loads all of its modules
 
 let anna: Client
 let ben: Client
 let chat: number
-const apps = new Set<App>()
+const apps = new Set<TestClient>()
 
 beforeEach(async () => {
   await send('POST /test/reset')
@@ -47,68 +25,17 @@ beforeEach(async () => {
   chat = await anna.chatWith(ben)
   for (const person of [anna, ben]) await person.send(`POST /v1/chat/conversations/${chat}/clear`)
 })
-afterEach(() => apps.forEach((app) => app.end()))
+afterEach(() => {
+  apps.forEach((app) => app.end())
+  apps.clear()
+})
 
-/** Anna's app, with nobody signed in yet. Each is a set of modules of its own, as after a start of the app. */
-async function startApp(
-  sqlite: SqliteBinding = memorySqlite(),
-  files: ReturnType<typeof memoryFiles> | null = null,
-) {
-  vi.resetModules()
-  vi.stubGlobal('WebSocket', WebSocket)
-  setActivePinia(createPinia())
-  Object.assign(device, { token: anna.token, network: [], active: [] })
-  const { settings } = await import('@/core/settings')
-  settings.chatApiBase = settings.authApiBase = `${service.address}/api`
-  settings.realtimeSocketBase = service.address.replace('http', 'ws')
-  const { provideDeviceFiles } = await import('@/core/platform/files')
-  const { beginUserSession, endUserSession } = await import('@/core/session/generation')
-  const { unbindDatabase, useSqlite } = await import('@/data/database')
-  const { messengerRealtime } = await import('@/data/realtime/client')
-  const { useConversationsStore } = await import('@/messages/conversationsStore')
-  const { useMessagesStore } = await import('@/messages/messagesStore')
-  const { messenger } = await import('./messenger')
-  const { useMessengerRuntimeStore } = await import('./runtime')
-  provideDeviceFiles(files)
-  useSqlite(sqlite)
-  beginUserSession(anna.id)
-  const [runtime, messages, conversations] = [
-    useMessengerRuntimeStore(),
-    useMessagesStore(),
-    useConversationsStore(),
-  ]
-  const app = {
-    runtime,
-    messages,
-    conversations,
-    messenger,
-    realtime: messengerRealtime,
-    connected: () => vi.waitFor(() => expect(runtime.isWsConnected).toBe(true)),
-    async signIn() {
-      messenger.bindNetwork()
-      await messenger.init(anna.id)
-      await app.connected()
-      await conversations.load()
-    },
-    async open(conversationId: number) {
-      messages.setActiveConversation(conversationId)
-      await messages.loadThread(conversationId, anna.id)
-    },
-    texts: (conversationId = chat) =>
-      messages.chronologicalList(conversationId).map(({ content }) => content),
-    /** The app is gone, without a word to anybody. */
-    end() {
-      apps.delete(app)
-      messengerRealtime.disconnect()
-      endUserSession()
-      unbindDatabase()
-      provideDeviceFiles(null)
-    },
-  }
+/** Anna's app, with nobody signed in yet */
+async function startApp(sqlite = memorySqlite(), files: MemoryFiles | null = null): Promise<TestClient> {
+  const app = await openClient(service.address, anna, sqlite, files)
   apps.add(app)
   return app
 }
-type App = Awaited<ReturnType<typeof startApp>>
 
 const write = async (body: string): Promise<number> =>
   (await ben.send(`POST /v1/chat/conversations/${chat}/messages`, { body })).body.id
@@ -178,7 +105,7 @@ it('a database that opens late gets what was written and what came in without it
   database.useSqlite(sqlite) // as when somebody comes back to the page
   expect(await database.hasCache()).toBe(true)
   await write('Second')
-  await vi.waitFor(() => expect(before.texts()).toEqual(['First', 'Not sent', 'Second']))
+  await vi.waitFor(() => expect(before.texts(chat)).toEqual(['First', 'Not sent', 'Second']))
   const { cacheWritten } = await import('@/messages/repository/cacheQueue')
   const cached = async () => {
     await cacheWritten()
@@ -220,7 +147,7 @@ it('brings what others do to the stores', async () => {
   })
   await ben.send(`DELETE ${path}`, { scope: 'for_everyone' })
   await vi.waitFor(() => expect(app.conversations.byId.has(chat)).toBe(false))
-  expect(app.texts()).toEqual([])
+  expect(app.texts(chat)).toEqual([])
 })
 
 it('shows the first message of a new chat as unread', async () => {
@@ -233,16 +160,16 @@ it('shows the first message of a new chat as unread', async () => {
 })
 
 describe('after a time without a connection', () => {
-  async function miss(app: App, what: () => Promise<unknown>) {
+  async function miss(app: TestClient, what: () => Promise<unknown>) {
     await trouble('silent')
-    changeNetwork(false)
+    app.changeNetwork(false)
     expect(app.runtime.wsConnectionState).toBe('reconnecting')
     await what()
     await trouble('silent', { on: false })
-    changeNetwork(true)
+    app.changeNetwork(true)
     await app.connected()
   }
-  async function missMessage(app: App, body: string) {
+  async function missMessage(app: TestClient, body: string) {
     await miss(app, () => write(body))
     await vi.waitFor(() => expect(app.conversations.byId.get(chat)?.lastMessagePreview).toBe(body))
   }
@@ -253,7 +180,7 @@ describe('after a time without a connection', () => {
     await write('before')
     await app.open(chat)
     await missMessage(app, 'meanwhile')
-    await vi.waitFor(() => expect(app.texts()).toEqual(['before', 'meanwhile']))
+    await vi.waitFor(() => expect(app.texts(chat)).toEqual(['before', 'meanwhile']))
     const lastMessage = async () => (await ben.send(`GET /v1/chat/conversations/${chat}`)).body.last_message
     await vi.waitFor(async () => expect((await lastMessage()).read_by_others).toBe(true))
   })
@@ -263,9 +190,9 @@ describe('after a time without a connection', () => {
     await app.signIn()
     await write('secret')
     await app.open(chat)
-    expect(app.texts()).toContain('secret')
+    expect(app.texts(chat)).toContain('secret')
     await miss(app, () => ben.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_everyone' }))
-    await vi.waitFor(() => expect([app.conversations.byId.has(chat), app.texts()]).toEqual([false, []]))
+    await vi.waitFor(() => expect([app.conversations.byId.has(chat), app.texts(chat)]).toEqual([false, []]))
   })
 
   it('the list says nothing of a message that was deleted', async () => {
@@ -287,10 +214,10 @@ describe('after a time without a connection', () => {
     await app.signIn()
     await app.open(chat)
     await app.messages.jumpToMessage(chat, first, anna.id)
-    const shown = app.texts()
+    const shown = app.texts(chat)
     await missMessage(app, 'meanwhile')
     await new Promise((resolve) => setTimeout(resolve, 100))
-    expect(app.texts()).toEqual(shown)
+    expect(app.texts(chat)).toEqual(shown)
   })
 
   it('a phone that was woken up looks for what it slept through', async () => {
@@ -298,7 +225,7 @@ describe('after a time without a connection', () => {
     await app.signIn()
     await anna.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_me' }) // on another device
     expect(app.conversations.byId.has(chat)).toBe(true)
-    wakeUp()
+    app.wakeUp()
     await vi.waitFor(() => expect(app.conversations.byId.has(chat)).toBe(false))
   })
 })
@@ -317,7 +244,7 @@ it('has the names of a group again after a change of who sees what', async () =>
   // Whoever has scrolled back would lose their place with the messages.
   let fewest = Infinity
   const count = (shown: number) => (fewest = Math.min(fewest, shown))
-  watch(() => app.texts().length, count, { flush: 'sync', immediate: true })
+  watch(() => app.texts(chat).length, count, { flush: 'sync', immediate: true })
 
   await ben.send('PATCH /v1/users/me', { first_name: 'Benjamin' })
   await anna.send('POST /v1/users/contacts/block', { target_user_id: (await signIn('grace')).id })
@@ -337,12 +264,12 @@ it('keeps nothing of a user who has left', async () => {
   await app.open(chat)
   await app.messenger.dispose()
   await write('later')
-  wakeUp()
-  changeNetwork(true)
+  app.wakeUp()
+  app.changeNetwork(true)
   await vi.waitFor(async () => {
     const { data } = (await ben.send('POST /v1/chat/users/presence', { user_ids: [anna.id] })).body
     expect(data).toMatchObject([{ is_online: false }])
   })
   expect(app.runtime).toMatchObject({ isReady: false, userId: null, wsConnectionState: 'disconnected' })
-  expect([app.texts(), app.conversations.items]).toEqual([[], []])
+  expect([app.texts(chat), app.conversations.items]).toEqual([[], []])
 })

@@ -1,7 +1,8 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
-import { beginUserSession } from '@/core/session/generation'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { held } from '@/core/session/fakeService'
+import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
 import { getCachedMessage, upsertCachedMessage } from '@/data/messageDao/messages'
@@ -11,7 +12,8 @@ import { openTestDatabase } from '@/data/sqlite/memory'
 import { tempMessageIdBase } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { cacheWritten } from '../repository/cacheQueue'
-import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
+import { addReaction, deleteServerMessage, putConversationRead, removeReaction } from '../repository/messages'
+import { deleteMessage } from './deletion'
 import { markConversationRead, toggleReaction } from './marks'
 import { mergeIncoming, onRemoteMessageRead, onRemoteReactionUpdated } from './remote'
 import { addLocalCopy, receive, recordOf, settleSend } from './state'
@@ -19,6 +21,7 @@ import { addLocalCopy, receive, recordOf, settleSend } from './state'
 vi.mock('../repository/messages', async (original) => ({
   ...(await original<object>()),
   addReaction: vi.fn(),
+  deleteServerMessage: vi.fn(),
   removeReaction: vi.fn(),
   putConversationRead: vi.fn(),
 }))
@@ -100,6 +103,28 @@ it('keeps what came by event when the answer to the send follows', async () => {
   receive(1, [sent])
   await onRemoteReactionUpdated({ ...update, message_id: 7 }, 'anna')
   expect(settleSend(1, tempMessageIdBase + 1, sent)?.reactions).toHaveLength(1)
+})
+
+it('does nothing in the name of the next user that was still to be done', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  receive(1, [sampleMessage({ id: 1, conversationId: 1 })])
+  const put = vi.mocked(putConversationRead).mockReset().mockRejectedValue(new Error('no answer'))
+  vi.spyOn(console, 'error').mockReturnValue()
+  const answer = held<void>()
+  vi.mocked(addReaction).mockReturnValue(answer.promise)
+  vi.mocked(removeReaction).mockReset()
+  void markConversationRead(1, { force: true })
+  const reactions = [1, 2].map(() => toggleReaction(1, 1, '👍', 'anna'))
+  const deletion = deleteMessage(1, 1, 'for_everyone').catch(() => {})
+  await vi.advanceTimersByTimeAsync(0)
+  endUserSession()
+  beginUserSession('ben')
+  answer.give()
+  await vi.advanceTimersByTimeAsync(60_000)
+  await Promise.all([...reactions, deletion])
+  expect(put).toHaveBeenCalledOnce()
+  for (const ask of [removeReaction, deleteServerMessage]) expect(ask).not.toHaveBeenCalled()
 })
 
 it('sends a read mark again that did not get through, and not one that was refused', async () => {

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '../conversationsStore'
@@ -77,17 +78,31 @@ it('a message that was not sent leaves the chat list, too, when it is deleted', 
   expect(conversations.byId.get(2)?.lastMessagePreview).toBe('')
 })
 
+it('a text deleted before its turn came is never posted', async () => {
+  const sends = [write('one'), write('two')]
+  await deleteMessage(1, listOf(1)[0]!.id)
+  expect(await Promise.all(sends)).toEqual([true, false])
+  expect(vi.mocked(postTextMessage).mock.calls.map(([, text]) => text)).toEqual(['one'])
+})
+
 it('a text deleted on its way is deleted for everyone, though the service fails at first', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   vi.mocked(deleteServerMessage).mockRejectedValueOnce(new Error('no answer'))
   vi.mocked(postTextMessage).mockImplementation(async (conversationId, content, clientMessageId) => {
     await deleteMessage(1, listOf(1)[0]!.id)
-    return sampleMessage({ id: 1, conversationId, content, clientMessageId })
+    return sampleMessage({ id: content.length, conversationId, content, clientMessageId })
   })
   expect(await write('Oops')).toBe(false)
   await vi.advanceTimersByTimeAsync(2000)
-  expect(vi.mocked(deleteServerMessage).mock.calls).toEqual(Array(2).fill([1, 1, 'for_everyone']))
+  expect(vi.mocked(deleteServerMessage).mock.calls).toEqual(Array(2).fill([1, 4, 'for_everyone']))
+
+  vi.mocked(deleteServerMessage).mockReset().mockRejectedValue(new Error('no answer'))
+  await write('Oops again')
+  expect(deleteServerMessage).toHaveBeenCalledOnce()
+  endUserSession() // the next user is asked to delete nothing
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(deleteServerMessage).toHaveBeenCalledOnce()
 })
 
 it.each([
@@ -134,6 +149,14 @@ describe('a text that is changed', () => {
       throw new Error('no answer')
     })
     expect(await editText(1, 1, 'new')).toBe(isAccepted)
+  })
+
+  it('stays as a later event says, though the answer to an earlier change comes last', async () => {
+    vi.mocked(updateMessageText).mockImplementation(() =>
+      onRemoteMessageUpdated(event('later', { is_edited: true }), 'anna'),
+    )
+    expect(await editText(1, 1, 'earlier')).toBe(true)
+    expect(texts()).toEqual(['later'])
   })
 
   it('changes above its answers, too, and names nobody in the wrong place', async () => {

@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { held } from '@/core/session/fakeService'
+import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { unbindDatabase } from '@/data/database'
 import { getLatestCachedMessages, upsertCachedMessages } from '@/data/messageDao/messages'
@@ -61,6 +62,32 @@ it('takes what happens while an answer is on its way for newer than the answer',
   await cacheWritten()
   const cached = await getLatestCachedMessages(1, 10)
   expect(cached.map(({ content }) => content).reverse()).toEqual(expected)
+})
+
+it('does not bring back a history that was cleared while its answer was on its way', async () => {
+  const answer = held<MessagePage>()
+  vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)
+  const load = messages().loadThread(1, 'anna')
+  await vi.waitFor(() => expect(fetchMessagesPage).toHaveBeenCalled())
+  messages().onRemoteMessageDeleted(1, 0)
+  answer.give({ messages: [message(1, 'cleared')], hasMore: false })
+  await load
+  expect(texts()).toEqual([])
+  await cacheWritten()
+  expect(await getLatestCachedMessages(1, 10)).toEqual([])
+})
+
+it('shows the next user nothing that waited for an answer to the one before', async () => {
+  const answer = held<MessagePage>()
+  vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)
+  const load = messages().loadThread(1, 'anna')
+  const waiting = messages().onRemoteMessage(wire(2, 'secret'), 'anna')
+  await vi.waitFor(() => expect(fetchMessagesPage).toHaveBeenCalled())
+  endUserSession()
+  await resetUserData()
+  answer.give({ messages: [message(1, 'secret')], hasMore: false })
+  await Promise.all([load, waiting])
+  expect(texts()).toEqual([])
 })
 
 it('keeps a message that was not sent, however many have come since', async () => {

@@ -124,6 +124,38 @@ it('takes back what the service refuses', async () => {
   expect(places()).toEqual(before)
 })
 
+it('a refusal does not undo what was loaded since', async () => {
+  const newer = [{ emoji: '🔥', count: 9, me: false }]
+  const pages = [page([post('p')]), page([post('p', 10, { reactions: newer })])]
+  const answer = held<Reply>()
+  serve({ 'GET /users/ben/posts': () => pages.shift()!, 'POST /posts/p/reactions': answer.promise })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'ben')
+  const tap = posts.toggleReaction('p', '🔥')
+  await posts.refreshWall('user', 'ben')
+  answer.give({ status: 403 })
+  await tap
+  expect(posts.postById('p')?.reactions).toEqual(newer)
+})
+
+it('a deleted post does not come back with a page that was under way', async () => {
+  const older = held<Reply>()
+  const pages = [page([post('b', 11)], 'next'), older.promise]
+  serve({
+    'GET /posts/feed': page([post('a')]),
+    'GET /users/ben/posts': () => pages.shift()!,
+    'DELETE /posts/a': { status: 204 },
+  })
+  const posts = usePostsStore()
+  await posts.ensureFeedPosts()
+  await posts.ensureWall('user', 'ben')
+  const loading = posts.loadMorePosts('user', 'ben')
+  await posts.removePost('a')
+  older.give(page([post('a')]))
+  await loading
+  expect([ids(posts.postsFor('user', 'ben')), posts.postById('a')]).toEqual([['b'], undefined])
+})
+
 it('sends quick taps one after another and keeps the last answer', async () => {
   const first = held<Reply>()
   const replies = [first.promise, data([])]

@@ -1,5 +1,5 @@
-// For tests: the whole client of one person, without its screens, talking to a running service. Each is a set of modules
-// of its own, so that several people can be here at once, and one can start anew on the same database.
+// For tests: the messenger of one person as the session runs it, without its screens, talking to a running service. Each is
+// a set of modules of its own, so that several people can be here at once, and one can start anew on the same database.
 import type * as Pinia from 'pinia'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -21,7 +21,10 @@ interface Person {
 
 let opening: Promise<unknown> = Promise.resolve()
 
-/** One after another: the modules of two clients must not mix. With a folder for files it behaves like a phone. */
+/**
+ * Nobody is signed in yet. One opens after another: the modules of two clients must not mix. With a folder for files it
+ * behaves like a phone.
+ */
 export function openClient(
   address: string,
   person: Person,
@@ -47,10 +50,15 @@ async function loadClient(
     ...(await original<object>()),
     getAccessToken: async () => token,
   }))
-  const { settings } = await import('@/core/settings')
-  settings.chatApiBase = settings.authApiBase = `${address}/api`
-  settings.realtimeSocketBase = address.replace('http', 'ws')
-
+  const network: ((isOnline: boolean) => void)[] = []
+  vi.doMock('@/core/platform/network', async (original) => ({
+    ...(await original<object>()),
+    onNetworkChange: (listener: (isOnline: boolean) => void) => network.push(listener),
+  }))
+  const active: ((isActive: boolean) => void)[] = []
+  vi.doMock('@/core/platform/lifecycle', () => ({
+    onActiveChange: (listener: (isActive: boolean) => void) => active.push(listener),
+  }))
   // There is one pinia in a process, and it knows one active set of stores.
   vi.doMock('pinia', async (original) => {
     const pinia = await original<typeof Pinia>()
@@ -61,62 +69,68 @@ async function loadClient(
     }
     return { ...pinia, defineStore }
   })
+  const { settings } = await import('@/core/settings')
+  settings.chatApiBase = settings.authApiBase = `${address}/api`
+  settings.realtimeSocketBase = address.replace('http', 'ws')
+
   const { setAppForegroundFlag } = await import('@/core/foreground')
   const { provideDeviceFiles } = await import('@/core/platform/files')
   const { beginUserSession, endUserSession } = await import('@/core/session/generation')
-  const { resetUserData } = await import('@/core/userDataReset')
-  const { closeDatabase, initDatabase, useSqlite } = await import('@/data/database')
-  const { failInterruptedSends } = await import('@/data/messageDao/messages')
+  const { unbindDatabase, useSqlite } = await import('@/data/database')
   const { messengerRealtime } = await import('@/data/realtime/client')
-  const { routeEvent } = await import('@/runtime/events')
-  const { useConversationsStore } = await import('./conversationsStore')
-  const { useMessagesStore } = await import('./messagesStore')
-  const { cacheWritten } = await import('./repository/cacheQueue')
+  const { useConversationsStore } = await import('@/messages/conversationsStore')
+  const { useMessagesStore } = await import('@/messages/messagesStore')
+  const { cacheWritten } = await import('@/messages/repository/cacheQueue')
+  const { messenger } = await import('./messenger')
+  const { useMessengerRuntimeStore } = await import('./runtime')
+  const runtime = useMessengerRuntimeStore()
   const messages = useMessagesStore()
   const conversations = useConversationsStore()
-
   provideDeviceFiles(files)
-  beginUserSession(id)
   useSqlite(sqlite)
-  await initDatabase(id)
-  await failInterruptedSends()
-  messengerRealtime.subscribe((event) => void routeEvent(event, id))
-  let openings = 0
-  messengerRealtime.onConnectionOpen(() => {
-    void conversations.refresh()
-    const open = messages.activeConversationId
-    if (openings++ && open !== null && !messages.isDetachedFromLatest(open))
-      void messages.loadThread(open, id, { forceSync: true })
-  })
+  beginUserSession(id)
 
-  async function leave(): Promise<void> {
-    endUserSession()
-    await resetUserData()
-  }
-
-  return {
+  const client = {
     id,
+    runtime,
     messages,
     conversations,
+    messenger,
+    realtime: messengerRealtime,
+    cacheWritten,
     setInForeground: setAppForegroundFlag,
-    connect: async () => {
-      await messengerRealtime.connect(id)
-      await vi.waitUntil(() => openings > 0, { timeout: 10_000 })
+    changeNetwork: (isOnline: boolean) => network.forEach((listener) => listener(isOnline)),
+    wakeUp: () => active.forEach((listener) => listener(true)),
+
+    /** Completes when the chats of this device can be read; the connection may still be on its way. */
+    async start() {
+      messenger.bindNetwork()
+      await messenger.init(id)
     },
-    open: (conversationId: number) => {
+    connected: () => vi.waitUntil(() => runtime.isWsConnected, { timeout: 10_000 }),
+    async signIn() {
+      await client.start()
+      await client.connected()
+      await conversations.load()
+    },
+    async signOut() {
+      endUserSession()
+      await messenger.dispose()
+    },
+    open(conversationId: number) {
       messages.setActiveConversation(conversationId)
       return messages.loadThread(conversationId, id)
     },
     texts: (conversationId: number) =>
       messages.chronologicalList(conversationId).map(({ content }) => content),
-    cacheWritten,
-    signOut: leave,
+
     /** The app is killed: what it was about to write is lost, what it was sending may still arrive. */
-    async stop() {
-      provideDeviceFiles(null) // what lies in its folder is for the next one
+    end() {
       messengerRealtime.disconnect()
-      await leave()
-      await closeDatabase()
+      endUserSession()
+      unbindDatabase()
+      provideDeviceFiles(null) // what lies in its folder is for the next one
     },
   }
+  return client
 }
