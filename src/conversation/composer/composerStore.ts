@@ -2,11 +2,11 @@
 import { defineStore } from 'pinia'
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { parsed } from '@/core/json'
-import { readLocal, removeLocal, writeLocal } from '@/core/localStore'
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
-import { fieldsOf } from '@/data/wireFields'
+import { fieldsOf, listOf } from '@/data/wireFields'
 
 export interface ForwardQueue {
   sourceConvId: number
@@ -38,6 +38,7 @@ export interface SharedFile {
 }
 
 const draftsKey = 'parlivo-composer-drafts-v1'
+const mentionedKey = (conversationId: number) => `parlivo-composer-mentioned-v1/${conversationId}`
 
 const draftsIn = (json: string | null): Map<number, string> =>
   new Map(
@@ -141,9 +142,13 @@ export const useComposerStore = defineStore('messenger.composer', () => {
       setDraft(conversationId, [text, getDraft(conversationId)].filter((part) => part.trim()).join('\n')),
 
     getMentioned: (conversationId: number): readonly Mentioned[] =>
-      mentionedByConversation.get(conversationId) ?? [],
-    setMentioned: (conversationId: number, people: readonly Mentioned[]): void =>
-      void mentionedByConversation.set(conversationId, people),
+      mentionedByConversation.get(conversationId) ??
+      (listOf(readLocalJson(mentionedKey(conversationId))) as Mentioned[]),
+    setMentioned(conversationId: number, people: readonly Mentioned[]): void {
+      mentionedByConversation.set(conversationId, people)
+      if (people.length) writeLocal(mentionedKey(conversationId), JSON.stringify(people))
+      else removeLocal(mentionedKey(conversationId))
+    },
 
     replyToByConversation,
     replyQuoteByConversation,

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
+import { beginUserSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation } from '@/data/types'
@@ -19,6 +20,7 @@ const picked = [
 beforeEach(() => {
   setActivePinia(createPinia())
   currentUser.value = { id: 'anna', name: 'Anna' } as SessionUser
+  beginUserSession('anna')
   const profiles = usePeerProfilesStore()
   vi.spyOn(profiles, 'ensure').mockResolvedValue()
   vi.spyOn(profiles, 'nameFor').mockImplementation((id) => people[id as keyof typeof people] || null)
@@ -72,7 +74,8 @@ it.each<[string, string, string[]]>([
   await vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(expected))
   const [first] = mentions.suggestions.value
   const applied = first && mentions.apply(first)
-  // Also when its writer comes back to the chat.
+  // Also when its writer comes back to the draft after a restart.
+  setActivePinia(createPinia())
   if (applied) expect(write(type).mentions.collect(applied.text)).toHaveLength(1)
 })
 
