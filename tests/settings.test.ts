@@ -64,6 +64,8 @@ it('keeps a new nickname when the name is changed after it, on every device', as
   await phone.presses('Change')
   await phone.fills('Nickname', 'ben')
   await phone.sees('This nickname is already taken.')
+  await phone.fills('Nickname', 'ANNA')
+  await phone.sees('Available')
   await phone.fills('Nickname', 'annushka')
   await phone.sees('Available')
   await phone.presses('Save')
