@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { currentUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { isHiddenUserName } from '@/data/specialUsers'
 import type { Conversation } from '@/data/types'
 
 /** Who wrote the last message of a channel, unless it was the viewer or nobody. */
@@ -18,7 +19,9 @@ export function useLastSender(conversation: () => Conversation | null) {
   return {
     id,
     name,
-    /** There is room for little more than what they wrote. */
-    firstName: computed(() => name.value.trim().split(/\s+/, 1)[0] ?? ''),
+    /** There is room for little more than what they wrote. What stands in for a hidden name is no name to shorten. */
+    firstName: computed(() =>
+      isHiddenUserName(name.value) ? name.value : (name.value.trim().split(/\s+/, 1)[0] ?? ''),
+    ),
   }
 }
