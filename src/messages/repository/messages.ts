@@ -2,6 +2,7 @@
 import { chatApi } from '@/core/session/http'
 import { removal } from '@/core/errors'
 import { ChatApiError, chatRequest, type ChatRequestOptions } from '@/data/chatTransport'
+import { pathSegment } from '@/data/pathSegment'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { LinkPreview, MentionSpan, Message, PostShareRef, WireMessage } from '@/data/types'
 import { fieldsOf, listOf } from '@/data/wireFields'
@@ -287,7 +288,7 @@ export const addReaction = (conversationId: number, messageId: number, emoji: st
   send('POST', `${pathOf(conversationId, messageId)}/reactions`, { emoji })
 
 export const removeReaction = (conversationId: number, messageId: number, emoji: string): Promise<void> =>
-  send('DELETE', `${pathOf(conversationId, messageId)}/reactions/${encodeURIComponent(emoji)}`)
+  send('DELETE', `${pathOf(conversationId, messageId)}/reactions/${pathSegment(emoji)}`)
 
 export const forwardMessages = (
   targetConversationId: number,
