@@ -169,3 +169,13 @@ it('opens only web addresses, whatever a preview leads to', async () => {
   expect(open).toHaveBeenCalledExactlyOnceWith('https://a.b/', '_blank', 'noopener,noreferrer')
   expect(happened).toEqual([])
 })
+
+it('names the site that a preview leads to, not the one it claims to be', () => {
+  const linkPreview = {
+    url: 'https://bank.example@evil.example/login',
+    domain: 'bank.example',
+    telegram: null,
+  }
+  show({}, { content: 'Look', linkPreview })
+  expect(document.querySelector('.domain')!.textContent).toBe('evil.example')
+})

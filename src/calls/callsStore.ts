@@ -6,7 +6,7 @@ import { getSessionUserId } from '@/core/session/generation'
 import { onSignOut } from '@/core/session/signOut'
 import { messengerRealtime } from '@/data/realtime/client'
 import type { CallSignal } from '@/data/realtime/protocol'
-import { listOf, text, trimmed } from '@/data/wireFields'
+import { line, listOf, text } from '@/data/wireFields'
 import type { CallHandlers } from '@/runtime/callEvents'
 import { CallMediaRoom, mediaErrorText, type CallVideoTrack, type CameraFacing } from './CallMediaRoom'
 import { fetchCallToken } from './callToken'
@@ -250,7 +250,7 @@ export const useCallsStore = defineStore('calls', () => {
         callerId: callerId ?? null,
         calleeId: calleeId ?? null,
         roomName: signal.room_name || null,
-        callerName: trimmed(signal.caller_name) || null,
+        callerName: line(signal.caller_name) || null,
         participants: people.length ? people : callerId ? [callerId] : [],
       } satisfies Partial<Call>)
       stage.value = 'incoming'

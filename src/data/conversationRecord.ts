@@ -11,7 +11,7 @@ import type {
   Message,
   MessageType,
 } from './types'
-import { fieldsOf, finite, idOf, listOf, text, trimmed, type Fields } from './wireFields'
+import { fieldsOf, finite, idOf, line, listOf, text, trimmed, type Fields } from './wireFields'
 import { isAttachmentType, isMessageType } from './wireMessage'
 
 const conversationTypes: ReadonlySet<unknown> = new Set<ConversationType>(['direct', 'group', 'community'])
@@ -53,12 +53,12 @@ export function conversationFromWire(value: unknown): Conversation | null {
 
 /** Where the service hides the name of a conversation, the other person's may still be known. */
 function nameOf(value: unknown, participants: unknown): string {
-  const name = trimmed(value)
+  const name = line(value)
   if (name && !isHiddenUserName(name)) return name
   const first = listOf(participants)
     .map(fieldsOf)
     .find((participant) => participant?.id)
-  const other = trimmed(first?.name)
+  const other = line(first?.name)
   return other && !isHiddenUserName(other) ? other : name
 }
 
@@ -69,7 +69,7 @@ function lastReactionFromWire(value: unknown): ConversationLastReaction | null {
   return {
     emoji,
     userId: text(wire.user_id) ?? '',
-    userName: trimmed(wire.user_name),
+    userName: line(wire.user_name),
     messageId: finite(wire.message_id) ?? 0,
     messageKind: messageTypeOf(wire.message_kind),
     messagePreview: trimmed(wire.message_preview),
@@ -121,7 +121,7 @@ export function lastMessageSummaryFromWire(conversation: unknown): LastMessageSu
     preview: trimmed(last.body),
     ...counts(attachments.length ? attachments : [singleMediaCount(last)]),
     senderId: text(last.sender_id) || null,
-    senderName: trimmed(fieldsOf(last.user)?.name) || null,
+    senderName: line(fieldsOf(last.user)?.name) || null,
     status: last.read_by_others === true ? 'read' : 'sent',
     isReply: (finite(fieldsOf(last.reply_to)?.id) ?? 0) > 0,
   }

@@ -10,7 +10,7 @@ import { pathSegment } from './pathSegment'
 import { readCachedRows, writeCachedRows } from './quietCache'
 import { drawnAvatarUrl, signedThumbnailUrl } from './signedMedia'
 import type { Conversation, PeerProfile, Relationship, SteamProfile } from './types'
-import { fieldsOf, listOf, text, trimmed, type Fields } from './wireFields'
+import { fieldsOf, line, listOf, text, trimmed, type Fields } from './wireFields'
 
 /** The name to show: the viewer's own for this person, else what the person shows to the viewer. */
 export function profileDisplayName(profile: PeerProfile | null | undefined): string | null {
@@ -54,9 +54,9 @@ export function peerProfileFromWire(answer: unknown, localAlias: string | null =
   const wire = fieldsOf(fieldsOf(answer)?.data) ?? fieldsOf(answer)
   const id = typeof wire?.id === 'number' ? String(wire.id) : text(wire?.id)
   if (!wire || !id) return null
-  const username = trimmed(wire.nickname)
-  const fullName = [trimmed(wire.first_name), trimmed(wire.last_name)].filter(Boolean).join(' ')
-  const name = trimmed(wire.name) || fullName || (username && `@${username}`)
+  const username = line(wire.nickname)
+  const fullName = [line(wire.first_name), line(wire.last_name)].filter(Boolean).join(' ')
+  const name = line(wire.name) || fullName || (username && `@${username}`)
   return {
     id,
     name: name || 'User',

@@ -7,6 +7,10 @@ export const fieldsOf = (value: unknown): Fields | null =>
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 export const trimmed = (value: unknown): string => text(value)?.trim() ?? ''
+/** A name or a title. Somebody may send a book in its place, and a line that long takes seconds to lay out. */
+export const line = (value: unknown): string => trimmed(value).slice(0, 160)
+/** The end of a file's name says what it is. */
+export const fileNameOf = (value: unknown): string => (text(value) ?? '').slice(-255)
 export const finite = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 export const positive = (value: unknown): number | undefined => {

@@ -36,6 +36,11 @@ describe('a message of the service', () => {
     ],
     ['a preview without an address', { link_preview: { url: ' ', title: 'x' } }, { link_preview: null }],
     [
+      'a title as long as a book',
+      { link_preview: { url: 'https://a.example', title: 'book '.repeat(50_000) } },
+      { link_preview: { title: 'book '.repeat(32) } },
+    ],
+    [
       'a channel post without a number',
       { link_preview: { url: 'https://a.example', telegram: { channel: 'news', post_id: 0 } } },
       { link_preview: { url: 'https://a.example', telegram: null } },

@@ -16,7 +16,19 @@ import type {
   WireMessage,
   WireReplyRef,
 } from './types'
-import { fieldsOf, finite, idOf, listOf, numeric, orZero, positive, text, trimmed } from './wireFields'
+import {
+  fieldsOf,
+  fileNameOf,
+  finite,
+  idOf,
+  line,
+  listOf,
+  numeric,
+  orZero,
+  positive,
+  text,
+  trimmed,
+} from './wireFields'
 
 const messageTypes: ReadonlySet<unknown> = new Set<MessageType>([
   'text',
@@ -54,7 +66,7 @@ export function normalizeWireMessage(value: unknown): WireMessage | null {
     conversation_id: conversationId,
     sender_id: senderId,
     user_id: text(wire.user_id) || senderId,
-    user: { id: text(user?.id) || senderId, name: text(user?.name) ?? '' },
+    user: { id: text(user?.id) || senderId, name: line(user?.name) },
     type: isMessageType(type) ? type : 'text',
     has_media: Boolean(wire.has_media),
     is_video_circle: Boolean(wire.is_video_circle),
@@ -67,7 +79,7 @@ export function normalizeWireMessage(value: unknown): WireMessage | null {
     duration_seconds: finite(wire.duration_seconds),
     mime_type: text(wire.mime_type) ?? '',
     forwarded_from_id: text(wire.forwarded_from_id) || undefined,
-    forwarded_from_name: text(wire.forwarded_from_name),
+    forwarded_from_name: line(wire.forwarded_from_name) || undefined,
     client_message_id: text(wire.client_message_id),
     waveform_peaks: text(wire.waveform_peaks),
     transcript: text(wire.transcript),
@@ -96,7 +108,7 @@ function normalizeAttachment(value: unknown): MessageAttachment | null {
     id: orZero(numeric(wire.id)),
     mediaId: text(wire.media_id) ?? '',
     type: isAttachmentType(type) ? type : 'file',
-    fileName: text(wire.file_name) ?? '',
+    fileName: fileNameOf(wire.file_name),
     fileSize: orZero(numeric(wire.file_size)),
     mimeType: text(wire.mime_type) ?? '',
     width: positive(wire.width),
@@ -136,7 +148,7 @@ function normalizeReply(value: unknown): WireReplyRef | null {
   return {
     id,
     sender_id: text(wire.sender_id) ?? '',
-    user_name: text(wire.user_name) ?? '',
+    user_name: line(wire.user_name),
     body: text(wire.body),
     has_attachments: Boolean(wire.has_attachments),
     attachment_type: text(wire.attachment_type),
@@ -173,7 +185,7 @@ function normalizeMentions(value: unknown): WireMention[] | undefined {
     const offset = numeric(wire?.offset)
     const length = numeric(wire?.length)
     if (!wire || !userId || !Number.isFinite(offset) || !Number.isFinite(length) || length <= 0) return []
-    return { user_id: userId, offset, length, label: text(wire.label) }
+    return { user_id: userId, offset, length, label: line(wire.label) || undefined }
   })
   return mentions.length ? mentions : undefined
 }
@@ -182,7 +194,7 @@ function normalizeMentions(value: unknown): WireMention[] | undefined {
 export function normalizeReactions(value: unknown, viewerId?: string): MessageReaction[] {
   return listOf(value).flatMap((item) => {
     const wire = fieldsOf(item)
-    const emoji = trimmed(wire?.emoji)
+    const emoji = line(wire?.emoji)
     if (!wire || !emoji) return []
     const userIds = listOf(wire.user_ids)
       .map((id) => (typeof id === 'number' ? String(id) : (text(id) ?? '')))
@@ -203,8 +215,8 @@ export function normalizeLinkPreview(value: unknown): LinkPreview | null {
   return {
     url,
     domain: text(wire.domain),
-    title: text(wire.title),
-    description: text(wire.description),
+    title: line(wire.title) || undefined,
+    description: line(wire.description) || undefined,
     image: text(wire.image),
     provider: text(wire.provider),
     telegram: normalizeTelegramPost(wire.telegram),

@@ -2,7 +2,7 @@
 import { removal } from '@/core/errors'
 import { chatRequest } from '@/data/chatTransport'
 import type { PinnedMessageItem } from '@/data/types'
-import { fieldsOf, idOf, listOf, text } from '@/data/wireFields'
+import { fieldsOf, fileNameOf, idOf, listOf, text } from '@/data/wireFields'
 import { isAttachmentType, isMessageType } from '@/data/wireMessage'
 
 const pathOf = (conversationId: number, messageId: number) =>
@@ -51,7 +51,7 @@ function pinnedItem(value: unknown, conversationId: number): PinnedMessageItem |
           mediaId,
           type: isAttachmentType(attachment?.type) ? attachment.type : 'file',
           thumbnailMediaId: text(attachment?.thumbnail_media_id) || null,
-          fileName: text(attachment?.file_name) ?? '',
+          fileName: fileNameOf(attachment?.file_name),
         }
       : null,
   }

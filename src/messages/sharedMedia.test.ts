@@ -26,7 +26,7 @@ it('lists links to the web and nothing else that could be opened', async () => {
   const { links } = await fetchSharedLinks(1)
   expect(links.map(({ url, hostname, title }) => [url, hostname, title])).toEqual([
     ['https://a.test/page', 'a.test', 'A'],
-    ['http://b.test/', 'B', null],
+    ['http://b.test/', 'b.test', null],
   ])
 })
 

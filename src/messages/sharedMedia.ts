@@ -3,7 +3,7 @@ import { webAddress } from '@/core/openExternal'
 import { settings } from '@/core/settings'
 import { chatRequest } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
-import { fieldsOf, idOf, listOf, text, trimmed } from '@/data/wireFields'
+import { fieldsOf, idOf, line, listOf, text } from '@/data/wireFields'
 import { mergeMessagesById, type GalleryKind } from './mediaSources'
 import { mapWireMessageList } from './repository/messages'
 
@@ -62,23 +62,23 @@ export async function fetchSharedLinks(
   return { links: data.flatMap((item) => sharedLink(item) ?? []), hasMore }
 }
 
-/** Anybody may have written the address: one that is not of the web is left out. */
+/** Anybody may have written the address: one that is not of the web is left out. The site is named by it, not by them. */
 function sharedLink(value: unknown): SharedLinkItem | null {
   const link = fieldsOf(value)
   const url = webAddress(text(link?.url))
   const messageId = idOf(link?.message_id)
   if (!link || !url || !messageId) return null
-  const hostname = trimmed(link.domain) || new URL(url).host
+  const hostname = new URL(url).host
   return {
     url,
     messageId,
     createdAt: text(link.created_at) ?? new Date().toISOString(),
     hostname,
     favicon: faviconUrl(hostname),
-    title: trimmed(link.title) || null,
-    description: trimmed(link.description) || null,
-    image: trimmed(link.image) || null,
-    domain: trimmed(link.domain) || null,
+    title: line(link.title) || null,
+    description: line(link.description) || null,
+    image: webAddress(text(link.image)),
+    domain: line(link.domain) || null,
   }
 }
 

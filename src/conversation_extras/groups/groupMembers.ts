@@ -3,7 +3,7 @@ import { t } from '@/core/i18n'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Conversation } from '@/data/types'
 import type { GroupRole } from '@/data/groupPermissions'
-import { fieldsOf, text } from '@/data/wireFields'
+import { fieldsOf, line, text } from '@/data/wireFields'
 import { fetchAdminPermissions, fetchParticipants } from '@/messages/repository/conversations'
 
 export interface GroupMember {
@@ -31,7 +31,7 @@ function memberFromWire(item: unknown): GroupMember[] {
   const id = text(wire?.id)
   if (!wire || !id) return []
   const role = wire.role === 'owner' || wire.role === 'admin' ? wire.role : 'member'
-  return [{ id, name: text(wire.name)?.trim() ?? '', role, isOnline: wire.is_online === true }]
+  return [{ id, name: line(wire.name), role, isOnline: wire.is_online === true }]
 }
 
 /** Fails as the request does; those known from before stay. */
