@@ -36,6 +36,7 @@ export const messengerChatsBe: BelarusianChats = {
       noNetwork: 'Няма доступу да інтэрнэту. Праверце злучэнне.',
       serviceDown: 'Сэрвіс часова недаступны.',
       vpn: 'Здаецца, у вас уключаны VPN — праз яго наш сэрвіс недаступны. Адключыце VPN.',
+      newVersion: 'Выйшла новая версія. Яна адкрыецца, калі вы тут скончыце.',
       restart: 'Перазапусціць',
     },
     communities: {

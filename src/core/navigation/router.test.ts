@@ -25,10 +25,13 @@ it('the first page comes by itself when the line is back', async () => {
 })
 
 it.each([
-  ['answers', 200, [`${location.origin}/rules?from=login`]],
-  ['is down', 502, []],
-])('a page whose file has gone, while the service %s', async (_, status, expected) => {
-  vi.stubGlobal('fetch', async () => ({ status }))
+  ['has no other version', undefined, []],
+  ['has a new version', 'new', [`${location.origin}/rules?from=login`]],
+])('a page whose file is missing, while the server %s', async (_, entry, expected) => {
+  vi.stubGlobal(
+    'fetch',
+    async () => new Response(entry && `<script type="module" src="${entry}.js"></script>`),
+  )
   const assign = vi.spyOn(location, 'assign').mockReturnValue()
   await router.push('/login')
   await expect(router.push('/rules?from=login')).rejects.toThrow('Failed to fetch')

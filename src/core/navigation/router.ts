@@ -1,10 +1,11 @@
 import { createRouter, createWebHistory, START_LOCATION } from 'vue-router'
-import { probeServiceHealth } from '../connectivity'
 import { installAuthGuard, loginRedirectQuery } from './guard'
-import { loadTexts } from '../i18n'
+import { loadTexts, t } from '../i18n'
+import { loadNewVersion } from '../newVersion'
 import { keepOverlayStepsFrom } from './overlayBack'
 import { routes } from './routes'
 import { getAuthProfileCompletionState } from '../session/useAuth'
+import { toast } from '../ui/toast'
 
 const retryMs = 2000
 
@@ -16,11 +17,9 @@ installAuthGuard(router)
 const loadTextsAhead = () => void loadTexts().catch(() => undefined)
 router.afterEach(() => requestAnimationFrame(() => setTimeout(loadTextsAhead)))
 
-// A new version of the client takes the old one's pages off the server. Loading the wanted page as a whole brings it. While
-// the service cannot be reached, that would only lose the page that is open.
 router.onError(async (_error, to) => {
   if (router.currentRoute.value === START_LOCATION) return void setTimeout(startAgain, retryMs, to.fullPath)
-  if ((await probeServiceHealth()) === 'up') location.assign(location.origin + to.fullPath)
+  if (!(await loadNewVersion(to.fullPath))) toast(t('messenger.connectivity.noNetwork'))
 })
 
 /** The line broke off while the first page was loading: nobody else would ever ask for it again. */

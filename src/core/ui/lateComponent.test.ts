@@ -4,6 +4,7 @@ import { lateComponent } from './lateComponent'
 
 it('is there once the line is back, however often it failed before', async () => {
   vi.useFakeTimers()
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   onTestFinished(() => void vi.useRealTimers())
   const load = vi.fn(async () => ({ render: () => h('p', 'Wall') }))
   for (const _ of [1, 2]) load.mockRejectedValueOnce(new TypeError('Failed to fetch'))

@@ -1,4 +1,7 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
+import { t } from '../i18n'
+import { loadNewVersion } from '../newVersion'
+import { toast } from './toast'
 
 /**
  * For what the first screen does not show: its code is loaded when it is needed, and asked for again while the line is
@@ -7,5 +10,9 @@ import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 
 export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<T>): T =>
   defineAsyncComponent({
     loader,
-    onError: (_error, retry, _fail, attempts) => void setTimeout(retry, Math.min(attempts, 10) * 1000),
+    async onError(_error, retry, _fail, attempts) {
+      if (await loadNewVersion()) return
+      if (attempts === 1) toast(t('messenger.connectivity.noNetwork'))
+      setTimeout(retry, Math.min(attempts, 10) * 1000)
+    },
   })
