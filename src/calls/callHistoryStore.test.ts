@@ -14,7 +14,7 @@ it('loads once for each user, again when asked to, and keeps what it has when th
   const history = useCallHistoryStore()
   const first = Promise.all([history.load(), history.load()])
   expect(answers.length).toBe(1)
-  answers[0]!.resolve({ data: [{ call_id: 'a' }] })
+  answers[0]!.resolve({ data: [{ call_id: 'a', caller_id: 'ben', callee_id: 'anna' }] })
   await first
   await history.load()
   expect([answers.length, history.items.length]).toEqual([1, 1])

@@ -4,7 +4,7 @@ import { ref, shallowRef } from 'vue'
 import { createLoader } from '@/core/async'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
-import { fieldsOf, finite, listOf } from '@/data/wireFields'
+import { fieldsOf, finite, keyOf, recordsOf, type Fields } from '@/data/wireFields'
 
 export interface CallHistoryEntry {
   call_id: string
@@ -16,6 +16,12 @@ export interface CallHistoryEntry {
   ended_at?: string | null
   duration_seconds?: number
   created_at: string
+}
+
+function callFromWire(wire: Fields): CallHistoryEntry | null {
+  const [call_id, caller_id, callee_id] = [wire.call_id, wire.caller_id, wire.callee_id].map(keyOf)
+  if (!call_id || !caller_id || !callee_id) return null
+  return { ...wire, call_id, caller_id, callee_id } as CallHistoryEntry
 }
 
 interface Wanted {
@@ -30,7 +36,7 @@ export async function fetchCallHistory({ peerUserId, limit, offset }: Wanted = {
 }> {
   const query = { peer_user_id: peerUserId || null, limit: limit || null, offset: offset || null }
   const answer = fieldsOf(await chatRequest('/v1/chat/call-history', { query }))
-  return { items: listOf(answer?.data) as CallHistoryEntry[], total: finite(answer?.total) ?? 0 }
+  return { items: recordsOf(answer?.data, callFromWire), total: finite(answer?.total) ?? 0 }
 }
 
 export const useCallHistoryStore = defineStore('calls.callHistory', () => {

@@ -1,7 +1,7 @@
 // The service of communities, and where the chat service keeps the messages of a channel.
 import { ChatApiError, chatRequest, createChatClient } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
-import { fieldsOf, listOf, numeric, type Fields } from '@/data/wireFields'
+import { fieldsOf, finite, keyOf, line, listOf, numeric, recordsOf, type Fields } from '@/data/wireFields'
 import { removal } from '@/core/errors'
 import { settings } from '@/core/settings'
 import type {
@@ -32,22 +32,34 @@ const pathOf = (communityId: string) => `/v1/communities/${pathSegment(community
 const memberPath = (communityId: string, userId: string) =>
   `${pathOf(communityId)}/members/${pathSegment(userId)}`
 
-async function listAt<Item>(path: string): Promise<Item[]> {
+/** Communities, roles, categories and channels have an id and a name. */
+function named<Item>(value: unknown): Item | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  return wire && id ? ({ ...wire, id, name: line(wire.name) } as Item) : null
+}
+
+function memberFromWire(wire: Fields): CommunityMember | null {
+  const user_id = keyOf(wire.user_id)
+  const role_ids = listOf(wire.role_ids).map(keyOf)
+  return user_id ? { user_id, role_ids, nickname: line(wire.nickname) || undefined } : null
+}
+
+async function listAt<Item>(path: string, read: (fields: Fields) => Item | null): Promise<Item[]> {
   const answer = fieldsOf(await communityRequest(path))
   // An empty answer says nothing, least of all that there is nothing.
   if (!answer) throw new Error('empty_answer')
-  return listOf(answer.data) as Item[]
+  return recordsOf(answer.data, read)
 }
 
-export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities')
+export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities', named<Community>)
 export const fetchCommunityMembers = (id: string): Promise<CommunityMember[]> =>
-  listAt(`${pathOf(id)}/members`)
-export const fetchCommunityRoles = (id: string): Promise<CommunityRole[]> => listAt(`${pathOf(id)}/roles`)
+  listAt(`${pathOf(id)}/members`, memberFromWire)
+export const fetchCommunityRoles = (id: string): Promise<CommunityRole[]> =>
+  listAt(`${pathOf(id)}/roles`, named<CommunityRole>)
 
-export async function fetchCommunity(id: string): Promise<Community | null> {
-  const answer = await communityRequest<{ data?: Community }>(pathOf(id))
-  return answer?.data ?? null
-}
+export const fetchCommunity = async (id: string): Promise<Community | null> =>
+  named(fieldsOf(await communityRequest(pathOf(id)))?.data)
 
 export interface CommunityChannels {
   channels: CommunityChannel[]
@@ -59,8 +71,8 @@ export async function fetchCommunityChannels(id: string): Promise<CommunityChann
   if (!answer) throw new Error('empty_answer')
   const data = fieldsOf(answer.data)
   return {
-    channels: listOf(data?.channels) as CommunityChannel[],
-    categories: listOf(data?.categories) as CommunityCategory[],
+    channels: recordsOf(data?.channels, named<CommunityChannel>),
+    categories: recordsOf(data?.categories, named<CommunityCategory>),
   }
 }
 
@@ -69,9 +81,9 @@ export async function createCommunityChannel(
   draft: CommunityChannelDraft,
 ): Promise<CommunityChannel> {
   const answer = fieldsOf(await communityRequest(`${pathOf(id)}/channels`, { method: 'POST', body: draft }))
-  const channel = answer?.id ? answer : fieldsOf(answer?.data)
-  if (!channel?.id) throw new Error('create_channel_failed')
-  return channel as unknown as CommunityChannel
+  const channel = named<CommunityChannel>(answer?.id ? answer : answer?.data)
+  if (!channel) throw new Error('create_channel_failed')
+  return channel
 }
 
 export async function deleteCommunityChannel(id: string, channelId: string): Promise<void> {
@@ -119,15 +131,16 @@ export async function createCommunityInvite(id: string): Promise<string> {
 
 export async function fetchCommunityInvitePreview(code: string): Promise<CommunityInvitePreview> {
   const invite = unwrapCommunityData(await communityRequest(`/v1/invites/${pathSegment(code)}`))
-  if (!invite?.community) throw new Error('invite_invalid')
-  return invite as unknown as CommunityInvitePreview
+  const community = named<Community>(invite?.community)
+  if (!community) throw new Error('invite_invalid')
+  return { community, member_count: finite(invite?.member_count) ?? 0, is_member: invite?.is_member === true }
 }
 
 export async function joinCommunityByInvite(code: string): Promise<Community> {
   const joined = await communityRequest(`/v1/invites/${pathSegment(code)}/join`, { method: 'POST' })
-  const community = unwrapCommunityData(joined)
-  if (!community?.id) throw new Error('join_failed')
-  return community as unknown as Community
+  const community = named<Community>(unwrapCommunityData(joined))
+  if (!community) throw new Error('join_failed')
+  return community
 }
 
 export async function leaveCommunity(id: string): Promise<void> {

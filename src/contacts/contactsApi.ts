@@ -3,7 +3,7 @@ import type { ContactCard } from '@/core/texts/contactCard'
 import { removal, RequestError } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
 import { pathSegment } from '@/data/pathSegment'
-import { fieldsOf, listOf, text } from '@/data/wireFields'
+import { fieldsOf, idOf, keyOf, line, recordsOf, text } from '@/data/wireFields'
 
 /** Pictures do not come with it: ask the peer profiles for them. */
 export interface ContactUser extends ContactCard {
@@ -36,7 +36,20 @@ export type InviteResolveResult =
 
 const contacts = '/v1/users/contacts'
 
-const itemsOf = <Item>(answer: unknown): Item[] => listOf(fieldsOf(answer)?.data) as Item[]
+function contactUser(value: unknown): ContactUser | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  if (!wire || !id) return null
+  const [first_name, last_name, nickname] = [wire.first_name, wire.last_name, wire.nickname].map(line)
+  return { id, first_name, last_name, nickname, phone: text(wire.phone) }
+}
+
+/** An account that was deleted has left its entry without a user. */
+const itemsOf = <Item extends { user: ContactUser }>(answer: unknown): Item[] =>
+  recordsOf(fieldsOf(answer)?.data, (wire) => {
+    const user = contactUser(wire.user)
+    return user && ({ ...wire, user } as Item)
+  })
 
 export const listContactBook = async (): Promise<ContactEntry[]> =>
   itemsOf((await authHttp.get(`${contacts}/book`)).data)
@@ -51,8 +64,10 @@ export const searchUsers = async (query: string, limit = 20): Promise<ContactEnt
 export const matchContactPhones = async (phones: readonly string[]): Promise<ContactEntry[]> =>
   itemsOf((await authHttp.post(`${contacts}/match`, { phones })).data)
 
-export const listIncomingContactRequests = async (): Promise<IncomingContactRequest[]> =>
-  itemsOf((await authHttp.get(`${contacts}/requests/incoming`)).data)
+export async function listIncomingContactRequests(): Promise<IncomingContactRequest[]> {
+  const { data } = await authHttp.get(`${contacts}/requests/incoming`)
+  return itemsOf<IncomingContactRequest>(data).filter(({ request }) => idOf(fieldsOf(request)?.id))
+}
 
 /** The status "mutual" says that the two are friends now. Fails with 409 when a request waits already. */
 export async function sendFriendRequest(userId: string): Promise<{ status: string }> {

@@ -9,7 +9,8 @@ import { placeholders } from './messageDao/statements'
 import { pathSegment } from './pathSegment'
 import { readCachedRows, writeCachedRows } from './quietCache'
 import { drawnAvatarUrl, signedThumbnailUrl } from './signedMedia'
-import type { Conversation, PeerProfile, Relationship, SteamProfile } from './types'
+import { steamProfile } from './steamRecords'
+import type { Conversation, PeerProfile, Relationship } from './types'
 import { fieldsOf, line, listOf, text, trimmed, type Fields } from './wireFields'
 
 /** The name to show: the viewer's own for this person, else what the person shows to the viewer. */
@@ -71,7 +72,7 @@ export function peerProfileFromWire(answer: unknown, localAlias: string | null =
     isFriend: Boolean(wire.is_friend),
     relationship: isRelationship(wire.relationship) ? wire.relationship : null,
     profileAccessible: isProfileAccessible(wire),
-    steam: fieldsOf(wire.steam) as SteamProfile | null,
+    steam: steamProfile(wire.steam),
     nameHidden: !name,
   }
 }

@@ -31,3 +31,14 @@ export function idOf(value: unknown): number | null {
 }
 
 export const orZero = (value: number): number => (Number.isFinite(value) ? value : 0)
+
+/** Of a person, a post or a community. Some answers spell it as a number. */
+export const keyOf = (value: unknown): string =>
+  typeof value === 'number' ? String(value) : (text(value) ?? '')
+
+/** What `read` makes of each record of a list. One that lacks its essentials is left out, or it would take all others along. */
+export const recordsOf = <Item>(list: unknown, read: (fields: Fields) => Item | null): Item[] =>
+  listOf(list).flatMap((item) => {
+    const fields = fieldsOf(item)
+    return (fields && read(fields)) ?? []
+  })

@@ -2,12 +2,11 @@
 import { removal } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
 import { fetchSteamProfile as fetchOwn } from '@/core/steam'
+import { steamGames, steamItems, steamProfile } from '@/data/steamRecords'
 import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
-import { fieldsOf, listOf, text } from '@/data/wireFields'
+import { fieldsOf, text } from '@/data/wireFields'
 
-const from = <Item>(answer: unknown, field: string): Item[] => listOf(fieldsOf(answer)?.[field]) as Item[]
-
-export const fetchSteamProfile = async (): Promise<SteamProfile> => (await fetchOwn()) as SteamProfile
+export const fetchSteamProfile = async (): Promise<SteamProfile> => steamProfile(await fetchOwn()) ?? {}
 
 /** Where to sign in; the service hears from there, not from here. */
 export const startSteamLink = async (): Promise<string> =>
@@ -18,10 +17,10 @@ export async function unlinkSteam(): Promise<void> {
 }
 
 export const fetchSteamLibrary = async (): Promise<SteamGame[]> =>
-  from((await authHttp.get('/v1/steam/library')).data, 'games')
+  steamGames(fieldsOf((await authHttp.get('/v1/steam/library')).data)?.games)
 
 export const fetchSteamInventory = async (appid: number): Promise<SteamShowcaseItem[]> =>
-  from((await authHttp.get('/v1/steam/inventory', { params: { appid } })).data, 'items')
+  steamItems(fieldsOf((await authHttp.get('/v1/steam/inventory', { params: { appid } })).data)?.items)
 
 /** Answers the showcase as it is now, like the next one. */
 export async function saveSteamShowcase(items: SteamShowcaseItem[]): Promise<SteamShowcaseItem[]> {
@@ -31,11 +30,11 @@ export async function saveSteamShowcase(items: SteamShowcaseItem[]): Promise<Ste
     class_id: id,
     instance_id: instance || '0',
   }))
-  return from((await authHttp.put('/v1/steam/showcase', { items: named })).data, 'showcase')
+  return steamItems(fieldsOf((await authHttp.put('/v1/steam/showcase', { items: named })).data)?.showcase)
 }
 
 export const refreshSteamShowcasePrices = async (): Promise<SteamShowcaseItem[]> =>
-  from((await authHttp.post('/v1/steam/showcase/refresh-prices')).data, 'showcase')
+  steamItems(fieldsOf((await authHttp.post('/v1/steam/showcase/refresh-prices')).data)?.showcase)
 
 export const saveSteamFavoriteGames = async (appids: number[]): Promise<SteamGame[]> =>
-  from((await authHttp.put('/v1/steam/favorite-games', { appids })).data, 'favorite_games')
+  steamGames(fieldsOf((await authHttp.put('/v1/steam/favorite-games', { appids })).data)?.favorite_games)

@@ -54,7 +54,9 @@ export const completePasskeyEnrollment = (name: string, response: SerializedAtte
   post<void>('credentials/complete', { credential_name: name, response })
 
 export const listPasskeyCredentials = async () =>
-  (await authHttp.get<{ data: PasskeyCredential[] | null }>('/v1/auth/passkey/credentials')).data.data ?? []
+  (
+    await authHttp.get<{ data: PasskeyCredential[] | null }>('/v1/auth/passkey/credentials')
+  ).data.data?.filter(Boolean) ?? []
 
 export async function deletePasskeyCredential(id: string): Promise<void> {
   await removal(authHttp.delete(`/v1/auth/passkey/credentials/${encodeURIComponent(id)}`))

@@ -4,8 +4,8 @@ import { removal } from '@/core/errors'
 import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
 import { pathSegment } from '@/data/pathSegment'
-import { listOf } from '@/data/wireFields'
-import { askSocial } from '../socialApi'
+import { fieldsOf, finite, keyOf, line, listOf, recordsOf, text } from '@/data/wireFields'
+import { askSocial, authorFromWire } from '../socialApi'
 
 export interface PostAuthor {
   id: string
@@ -120,6 +120,58 @@ const commentPath = (postId: string, commentId: string) =>
 const wallPath = (ownerType: string, ownerId: string) =>
   `/walls/${pathSegment(ownerType)}/${pathSegment(ownerId)}/posts`
 
+// What the service sends, with everything that the screens rely on
+
+const reactionsOf = (list: unknown): PostReaction[] =>
+  recordsOf(list, ({ emoji, count, me }) =>
+    line(emoji) ? { emoji: line(emoji), count: finite(count) ?? 1, me: Boolean(me) } : null,
+  )
+
+function pollFromWire(value: unknown): PostPoll | null {
+  const wire = fieldsOf(value)
+  if (!wire) return null
+  const options = recordsOf(wire.options, (option) => ({
+    id: keyOf(option.id),
+    text: text(option.text) ?? '',
+    votes: finite(option.votes) ?? 0,
+  }))
+  return {
+    ...wire,
+    question: text(wire.question) ?? '',
+    multiple: Boolean(wire.multiple),
+    options,
+    my_votes: listOf(wire.my_votes).map(keyOf),
+    total_votes: finite(wire.total_votes) ?? 0,
+  }
+}
+
+function postFromWire(value: unknown): Post | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  const author = authorFromWire(wire?.author)
+  if (!wire || !id || !author) return null
+  return {
+    ...wire,
+    id,
+    author,
+    text: text(wire.text) ?? '',
+    media: recordsOf(wire.media, (media) => (text(media.media_id) ? (media as unknown as PostMedia) : null)),
+    poll: pollFromWire(wire.poll),
+    repost_of: postFromWire(wire.repost_of),
+    reactions: reactionsOf(wire.reactions),
+    created_at: text(wire.created_at) ?? '',
+  } as Post
+}
+
+function commentFromWire(value: unknown): PostComment | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  const author = authorFromWire(wire?.author)
+  if (!wire || !id || !author) return null
+  const words = { text: text(wire.text) ?? '', created_at: text(wire.created_at) ?? '' }
+  return { ...wire, ...words, id, author, reactions: reactionsOf(wire.reactions) } as PostComment
+}
+
 interface PageOptions {
   cursor?: string | null
   limit: number
@@ -130,7 +182,7 @@ async function fetchPage(path: string, { cursor, limit }: PageOptions): Promise<
     ...(cursor && { cursor }),
     limit,
   })
-  return { posts: listOf(page?.posts) as Post[], next_cursor: page?.next_cursor ?? null }
+  return { posts: recordsOf(page?.posts, postFromWire), next_cursor: page?.next_cursor ?? null }
 }
 
 export const fetchWallPosts = (ownerType: string, ownerId: string, options: PageOptions): Promise<PostPage> =>
@@ -141,7 +193,8 @@ export const fetchWallPosts = (ownerType: string, ownerId: string, options: Page
 
 export const fetchFeedPosts = (options: PageOptions): Promise<PostPage> => fetchPage('/posts/feed', options)
 
-export const fetchPost = (postId: string): Promise<Post | undefined> => askSocial('get', postPath(postId))
+export const fetchPost = async (postId: string): Promise<Post | null> =>
+  postFromWire(await askSocial('get', postPath(postId)))
 
 export interface PostInput extends PostDraft {
   client_id: string
@@ -152,7 +205,7 @@ export interface PostInput extends PostDraft {
 }
 
 /** Answers the service's copy. */
-export const publishPost = ({
+export const publishPost = async ({
   owner_type,
   owner_id,
   text,
@@ -161,48 +214,49 @@ export const publishPost = ({
   poll,
   client_id,
   repost_of,
-}: PostInput): Promise<Post | undefined> =>
-  askSocial(
-    'post',
-    owner_type && owner_type !== 'user' && owner_id ? wallPath(owner_type, owner_id) : '/posts',
-    { text, media, visibility, poll, client_id, repost_of: repost_of?.id },
+}: PostInput): Promise<Post | null> =>
+  postFromWire(
+    await askSocial(
+      'post',
+      owner_type && owner_type !== 'user' && owner_id ? wallPath(owner_type, owner_id) : '/posts',
+      { text, media, visibility, poll, client_id, repost_of: repost_of?.id },
+    ),
   )
 
-export const editPost = (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | undefined> =>
-  askSocial('put', postPath(postId), body)
+export const editPost = async (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | null> =>
+  postFromWire(await askSocial('put', postPath(postId), body))
 
 export const deletePost = (postId: string): Promise<void> => removal(askSocial('delete', postPath(postId)))
 
 /** Answers the new post on the reader's own wall. */
-export const createRepost = (postId: string): Promise<Post | undefined> =>
-  askSocial('post', `${postPath(postId)}/repost`)
+export const createRepost = async (postId: string): Promise<Post | null> =>
+  postFromWire(await askSocial('post', `${postPath(postId)}/repost`))
 
 export const registerPostView = (postId: string): Promise<void> =>
   askSocial('post', `${postPath(postId)}/views`)
 
 /** Gives or takes back; answers all reactions of the post. */
 export const sendPostReaction = async (postId: string, emoji: string): Promise<PostReaction[]> =>
-  listOf(await askSocial('post', `${postPath(postId)}/reactions`, { emoji })) as PostReaction[]
+  reactionsOf(await askSocial('post', `${postPath(postId)}/reactions`, { emoji }))
 
 export const sendCommentReaction = async (
   postId: string,
   commentId: string,
   emoji: string,
 ): Promise<PostReaction[]> =>
-  listOf(await askSocial('post', `${commentPath(postId, commentId)}/reactions`, { emoji })) as PostReaction[]
+  reactionsOf(await askSocial('post', `${commentPath(postId, commentId)}/reactions`, { emoji }))
 
-export const votePostPoll = (input: {
+export async function votePostPoll(input: {
   post_id: string
   option_ids: string[]
-}): Promise<{ poll?: PostPoll } | undefined> =>
-  askSocial('post', `${postPath(input.post_id)}/vote`, { option_ids: input.option_ids })
+}): Promise<PostPoll | null> {
+  const answer = await askSocial('post', `${postPath(input.post_id)}/vote`, { option_ids: input.option_ids })
+  return pollFromWire(fieldsOf(answer)?.poll)
+}
 
 export async function fetchPostComments(postId: string): Promise<PostComment[]> {
-  const answer = await askSocial<{ comments?: PostComment[] } | undefined>(
-    'get',
-    `${postPath(postId)}/comments`,
-  )
-  return listOf(answer?.comments) as PostComment[]
+  const answer = await askSocial('get', `${postPath(postId)}/comments`)
+  return recordsOf(fieldsOf(answer)?.comments, commentFromWire)
 }
 
 export interface CommentInput {
@@ -211,12 +265,12 @@ export interface CommentInput {
   parent_id?: string | null
 }
 
-export const sendPostComment = ({
+export const sendPostComment = async ({
   post_id,
   text,
   parent_id = null,
-}: CommentInput): Promise<PostComment | undefined> =>
-  askSocial('post', `${postPath(post_id)}/comments`, { text, parent_id })
+}: CommentInput): Promise<PostComment | null> =>
+  commentFromWire(await askSocial('post', `${postPath(post_id)}/comments`, { text, parent_id }))
 
 export const deletePostComment = (postId: string, commentId: string): Promise<void> =>
   removal(askSocial('delete', commentPath(postId, commentId)))

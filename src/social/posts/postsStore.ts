@@ -359,10 +359,8 @@ export const usePostsStore = defineStore('posts', () => {
         read,
         show: (poll) => patchAll(postId, { poll }),
         next: applyPollVote(read(), optionIds),
-        ask: async () => {
-          const answer = await unlessGone(postId, votePostPoll({ post_id: postId, option_ids: optionIds }))
-          return answered(answer?.poll)
-        },
+        ask: async () =>
+          answered(await unlessGone(postId, votePostPoll({ post_id: postId, option_ids: optionIds }))),
       })
       .catch((error) => console.warn('[posts] vote failed:', error))
   }

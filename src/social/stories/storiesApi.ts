@@ -1,8 +1,8 @@
 // Stories as the service sends them: they keep its names everywhere.
 import { removal } from '@/core/errors'
 import { pathSegment } from '@/data/pathSegment'
-import { listOf } from '@/data/wireFields'
-import { askSocial } from '../socialApi'
+import { fieldsOf, keyOf, line, recordsOf, text, type Fields } from '@/data/wireFields'
+import { answered, askSocial, authorFromWire } from '../socialApi'
 
 export interface StoryAuthor {
   id: string
@@ -69,11 +69,34 @@ export function isStoryActive({ archived, expires_at }: Story, now = Date.now())
 const storyPath = (storyId: string) => `/stories/${pathSegment(storyId)}`
 const albumPath = (albumId: string) => `/stories/albums/${pathSegment(albumId)}`
 
+function storyFromWire(value: unknown): Story | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  const author = authorFromWire(wire?.author)
+  if (!wire || !id || !author || !text(fieldsOf(wire.media)?.media_id)) return null
+  const viewers = recordsOf(wire.viewers, (viewer) =>
+    keyOf(viewer.user_id) ? ({ ...viewer, name: line(viewer.name) } as StoryViewerEntry) : null,
+  )
+  return { ...wire, id, author, viewers } as Story
+}
+
+function albumFromWire(value: unknown): StoryAlbum | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  const author = authorFromWire(wire?.author)
+  if (!wire || !id || !author) return null
+  const stories = wire.stories ? recordsOf(wire.stories, storyFromWire) : undefined
+  return { ...wire, id, author, title: line(wire.title), stories } as StoryAlbum
+}
+
+const album = async (answer: Promise<unknown>) => answered(albumFromWire(await answer))
+
 export const fetchStoryFeed = async (): Promise<{ active: Story[] }> => ({
-  active: listOf((await askSocial<{ active?: Story[] }>('get', '/stories/feed')).active) as Story[],
+  active: recordsOf((await askSocial<Fields>('get', '/stories/feed')).active, storyFromWire),
 })
 
-export const fetchStoryArchive = (): Promise<Story[]> => askSocial('get', '/stories/archive')
+export const fetchStoryArchive = async (): Promise<Story[]> =>
+  recordsOf(await askSocial('get', '/stories/archive'), storyFromWire)
 
 export interface StoryInput {
   media: StoryMedia
@@ -84,50 +107,55 @@ export interface StoryInput {
 export async function postStory({ media, caption, client_id }: StoryInput): Promise<Story> {
   const { media_id, kind: media_kind, width, height } = media
   if (!media_id) throw new Error('story media has no media_id: upload media first')
-  return askSocial('post', '/stories', {
+  const body = {
     media_id,
     media_kind,
     ...(width && { width }),
     ...(height && { height }),
     ...(caption && { caption }),
     ...(client_id && { client_id }),
-  })
+  }
+  return answered(storyFromWire(await askSocial('post', '/stories', body)))
 }
 
 export const deleteStory = (storyId: string): Promise<void> =>
   removal(askSocial('delete', storyPath(storyId)))
 
-export const setStoryArchived = (storyId: string, archived = true): Promise<Story> =>
-  askSocial('patch', `${storyPath(storyId)}/archive`, { archived })
+export const setStoryArchived = async (storyId: string, archived = true): Promise<Story | null> =>
+  storyFromWire(await askSocial('patch', `${storyPath(storyId)}/archive`, { archived }))
 
 export const registerStoryView = (storyId: string): Promise<void> =>
   askSocial('post', `${storyPath(storyId)}/view`)
 
-export const fetchStoryAlbums = (): Promise<StoryAlbum[]> => askSocial('get', '/stories/albums')
+export const fetchStoryAlbums = async (): Promise<StoryAlbum[]> =>
+  recordsOf(await askSocial('get', '/stories/albums'), albumFromWire)
 
 export const createStoryAlbum = ({
   title,
   visibility,
 }: Pick<StoryAlbum, 'title' | 'visibility'>): Promise<StoryAlbum> =>
-  askSocial('post', '/stories/albums', { title: title.trim(), visibility })
+  album(askSocial('post', '/stories/albums', { title: title.trim(), visibility }))
 
 /** With its stories */
-export const fetchStoryAlbum = (albumId: string): Promise<StoryAlbum> => askSocial('get', albumPath(albumId))
+export const fetchStoryAlbum = (albumId: string): Promise<StoryAlbum> =>
+  album(askSocial('get', albumPath(albumId)))
 
 export const updateStoryAlbum = (
   albumId: string,
   { title, visibility }: Partial<Pick<StoryAlbum, 'title' | 'visibility'>>,
 ): Promise<StoryAlbum> =>
-  askSocial('patch', albumPath(albumId), {
-    ...(title !== undefined && { title }),
-    ...(visibility !== undefined && { visibility }),
-  })
+  album(
+    askSocial('patch', albumPath(albumId), {
+      ...(title !== undefined && { title }),
+      ...(visibility !== undefined && { visibility }),
+    }),
+  )
 
 export const deleteStoryAlbum = (albumId: string): Promise<void> =>
   removal(askSocial('delete', albumPath(albumId)))
 
 export const addStoryToAlbum = (albumId: string, storyId: string): Promise<StoryAlbum> =>
-  askSocial('put', albumPath(albumId) + storyPath(storyId))
+  album(askSocial('put', albumPath(albumId) + storyPath(storyId)))
 
 export const removeStoryFromAlbum = (albumId: string, storyId: string): Promise<void> =>
   removal(askSocial('delete', albumPath(albumId) + storyPath(storyId)))

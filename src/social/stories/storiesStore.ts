@@ -10,7 +10,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
 import { listOf } from '@/data/wireFields'
 import { createLoadedList } from '../loadedList'
-import { isUnconfirmed, tempClientId } from '../socialApi'
+import { answered, isUnconfirmed, tempClientId } from '../socialApi'
 import {
   addStoryToAlbum,
   createStoryAlbum,
@@ -192,7 +192,7 @@ export const useStoriesStore = defineStore('stories', () => {
   const saveToArchive = (storyId: string): Promise<boolean> =>
     changeOnce(archiving, storyId, async () => {
       const isDone = await change('archive', 'archive_failed', async () => {
-        const story = await setStoryArchived(storyId, true)
+        const story = answered(await setStoryArchived(storyId, true))
         stories.change(without(stories.items.value, storyId))
         archive.change([story, ...without(archive.items.value, storyId)])
       })
