@@ -119,9 +119,8 @@ export async function withoutOverlaySteps(navigate: () => Promise<unknown>): Pro
   await overlayStepsTaken()
   try {
     await navigate()
-  } catch (error) {
-    putBack(aside)
-    throw error
+  } finally {
+    void nextTick(() => putBack(aside)) // it may have been refused
   }
 }
 
