@@ -1,6 +1,5 @@
-// The comment that is being written under each post. It is there again after the sheet was closed, or when it failed.
-import { reactive } from 'vue'
-import { onUserDataReset } from '@/core/userDataReset'
+// The comment that is being written under each post. What could not be sent is there again.
+import { createKeptDrafts } from './keptDrafts'
 import type { PostComment } from './postsApi'
 
 export interface CommentDraft {
@@ -8,14 +7,11 @@ export interface CommentDraft {
   replyTo: PostComment | null
 }
 
-const drafts = new Map<string, CommentDraft>()
-onUserDataReset(() => drafts.clear())
-
-export function commentDraftFor(postId: string): CommentDraft {
-  const draft = drafts.get(postId) ?? reactive({ text: '', replyTo: null })
-  drafts.set(postId, draft)
-  return draft
-}
+export const commentDraftFor = createKeptDrafts<CommentDraft>({
+  storageKey: 'parlivo-comment-drafts-v1',
+  blank: () => ({ text: '', replyTo: null }),
+  isWritten: ({ text }) => text.trim() !== '',
+})
 
 /** What was written meanwhile follows it. */
 export function returnComment(postId: string, { text, replyTo }: CommentDraft): void {

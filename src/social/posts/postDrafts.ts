@@ -1,8 +1,6 @@
-// What is being written on each wall. It stays there whatever else is opened, and what could not be published comes back.
-import { reactive } from 'vue'
-import { getSessionUserId } from '@/core/session/generation'
-import { onUserDataReset } from '@/core/userDataReset'
+// The post that is being written on each wall. What could not be published is there again.
 import { emptyPollForm, type PollForm } from '@/messages/pollForm'
+import { createKeptDrafts } from './keptDrafts'
 import type { PostDraft, PostMedia, PostVisibility } from './postsApi'
 
 export interface WrittenPost {
@@ -35,46 +33,15 @@ export const newPost = ({
   isPublishing: false,
 })
 
-const drafts = new Map<string, WrittenPost>()
-onUserDataReset(() => drafts.clear())
-
-// A reload keeps them for this window alone: what stood in two could be published twice.
-const storageKey = 'parlivo-post-drafts-v1'
-let isBack = false
-
-function bringBack(): void {
-  isBack = true
-  try {
-    const { userId, written } = JSON.parse(sessionStorage.getItem(storageKey) ?? '{}')
-    sessionStorage.removeItem(storageKey)
-    if (written && userId === getSessionUserId())
-      for (const [place, draft] of written) drafts.set(place, reactive({ ...draft, isPublishing: false }))
-  } catch {
-    // no storage, as in some private windows
-  }
-}
-
-addEventListener('pagehide', () => {
-  const userId = getSessionUserId()
-  if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
-  const written = [...drafts].filter(([, draft]) => !isUnwritten(draft))
-  try {
-    if (written.length) sessionStorage.setItem(storageKey, JSON.stringify({ userId, written }))
-    else sessionStorage.removeItem(storageKey)
-  } catch {
-    // see above
-  }
-})
-
-export function draftFor(place: string): WrittenPost {
-  if (!isBack) bringBack()
-  const draft = drafts.get(place) ?? reactive(newPost())
-  drafts.set(place, draft)
-  return draft
-}
-
 export const isUnwritten = ({ text, media, hasPoll }: WrittenPost): boolean =>
   !text.trim() && !media.length && !hasPoll
+
+export const draftFor = createKeptDrafts<WrittenPost>({
+  storageKey: 'parlivo-post-drafts-v1',
+  blank: newPost,
+  isWritten: (draft) => !isUnwritten(draft),
+  ended: { isPublishing: false },
+})
 
 /** What was written meanwhile follows what comes back. */
 export function returnPost(draft: WrittenPost, { isPublishing: _, ...back }: WrittenPost): void {

@@ -1,0 +1,50 @@
+// What is being written, by place. It stays there whatever else is opened, and a reload keeps it for this window alone:
+// what stood in two could be sent twice.
+import { reactive } from 'vue'
+import { getSessionUserId } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
+
+interface Kind<Draft> {
+  storageKey: string
+  blank: () => Draft
+  isWritten: (draft: Draft) => boolean
+  /** What a reload has ended */
+  ended?: Partial<Draft>
+}
+
+export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWritten, ended }: Kind<Draft>) {
+  const drafts = new Map<string, Draft>()
+  onUserDataReset(() => drafts.clear())
+  let isBack = false
+
+  function bringBack(): void {
+    isBack = true
+    try {
+      const { userId, written } = JSON.parse(sessionStorage.getItem(storageKey) ?? '{}')
+      sessionStorage.removeItem(storageKey)
+      if (written && userId === getSessionUserId())
+        for (const [place, draft] of written) drafts.set(place, reactive({ ...draft, ...ended }))
+    } catch {
+      // no storage, as in some private windows
+    }
+  }
+
+  addEventListener('pagehide', () => {
+    const userId = getSessionUserId()
+    if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
+    const written = [...drafts].filter(([, draft]) => isWritten(draft))
+    try {
+      if (written.length) sessionStorage.setItem(storageKey, JSON.stringify({ userId, written }))
+      else sessionStorage.removeItem(storageKey)
+    } catch {
+      // see above
+    }
+  })
+
+  return (place: string): Draft => {
+    if (!isBack) bringBack()
+    const draft = drafts.get(place) ?? (reactive(blank()) as Draft)
+    drafts.set(place, draft)
+    return draft
+  }
+}
