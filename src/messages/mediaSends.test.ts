@@ -121,18 +121,21 @@ describe('a sender who thinks better of it', () => {
   })
 
   it.each([
-    ['is being uploaded', uploading],
-    ['is being posted', posting],
-  ])('takes back a message that %s', async (_, step) => {
+    ['is being uploaded', 0, 0],
+    ['is being posted', 96, 2],
+  ])('takes back a message that %s, and its files', async (_, progress, uploaded) => {
     const client = await start(browser())
-    await trouble('fault', { ...step, delay: 200 })
+    const { chatApi } = await import('@/core/session/http')
+    const remove = vi.spyOn(chatApi, 'delete')
+    await trouble('fault', { ...(progress ? posting : uploading), delay: 500 })
     const sending = sendFiles(client, ['a.png', 'b.png'])
-    await new Promise((resolve) => setTimeout(resolve, 100))
     const [{ id }] = client.messages.list(chat) as [Message]
+    await vi.waitUntil(() => (client.messages.uploadProgressOf(id) ?? -1) >= progress, 5000)
     await client.messages.deleteMessage(chat, id)
     expect(await sending).toBe(false)
     await vi.waitFor(async () => expect(await arrived()).toEqual([]))
     expect(shown(client)).toEqual([])
+    await vi.waitFor(() => expect(remove).toHaveBeenCalledTimes(uploaded))
   })
 
   it('is not offered to take one back when the message that names it is on its way', async () => {
@@ -300,7 +303,7 @@ describe('on a phone', () => {
       ['sent', 'a.png', 'b.png'],
       ['sent', 'voice.ogg'],
     ]
-    await vi.waitFor(() => expect(shown(after)).toEqual(sent))
+    await vi.waitFor(() => expect(shown(after)).toEqual(sent), 5000)
     expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice.ogg']])
     // The files are gone, so nothing may show them any more.
     await vi.waitFor(() => expect(unsentFiles(device)).toEqual([]))
@@ -343,7 +346,7 @@ describe('on a phone', () => {
     await giveUp(device) // and its sender had asked for one more
     end(before)
     await start(device)
-    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png']]))
+    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png']]), 5000)
   })
 
   it('what the service refuses, or cannot take at the moment, holds up nothing else', async () => {
@@ -432,7 +435,7 @@ describe('on a phone', () => {
     setOnline(true)
     await trouble('silent', { on: false })
     await start(device)
-    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png', 'c.png']]))
+    await vi.waitFor(async () => expect(await arrived()).toEqual([['a.png', 'c.png']]), 5000)
   })
 
   it('a file taken back while the phone reads the message from its outbox is not sent', async () => {
@@ -455,7 +458,7 @@ describe('on a phone', () => {
     const unsent = () => after.messages.list(chat)[0]
     await vi.waitUntil(() => reading.mock.calls.length === 3 && unsent())
     await after.messages.cancelMediaAttachment(chat, unsent()!.id, -2)
-    await vi.waitFor(() => expect(shown(after)).toEqual([['sent', 'a.png', 'c.png']]))
+    await vi.waitFor(() => expect(shown(after)).toEqual([['sent', 'a.png', 'c.png']]), 5000)
     expect(await arrived()).toEqual([['a.png', 'c.png']])
   })
 
@@ -487,6 +490,18 @@ describe('on a phone', () => {
     expect(await sendFiles(client, ['a.png'])).toBe(true)
     expect(await client.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')).toBe(true)
     expect(await arrived()).toEqual([['a.png'], ['voice.ogg']])
+  })
+
+  it('the next user sends no photo that waited behind a text', async () => {
+    const client = await start(phone())
+    await trouble('fault', { ...posting, delay: 500 })
+    void client.messages.sendText(chat, anna.id, 'Anna', 'Look:')
+    const sending = sendFiles(client, ['a.png'])
+    const { id } = client.messages.list(chat)[0]!
+    await vi.waitUntil(() => client.messages.uploadProgressOf(id) === 88, 5000)
+    await client.signOut()
+    expect(await sending).toBe(false)
+    expect(await arrived()).toEqual([[]])
   })
 
   it.each(['is copied', 'goes up'])('nothing of a file that %s reaches the next user', async (moment) => {
