@@ -33,6 +33,15 @@ change('android/variables.gradle', (text) =>
   text.replace(/(minSdkVersion = )(\d+)/, (_, name, version) => name + Math.max(26, version)),
 )
 
+// Passkeys before Android 14 come from Google's services, which their plugin leaves to the app.
+enter('android/app/build.gradle', [
+  [
+    'credentials-play-services-auth',
+    '    implementation "androidx.credentials:credentials-play-services-auth:1.5.0"\n',
+    "}\n\napply from: 'capacitor.build.gradle'",
+  ],
+])
+
 const permissions = ['CAMERA', 'RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'READ_CONTACTS', 'WRITE_CONTACTS']
 enter('android/app/src/main/AndroidManifest.xml', [
   // The page makes room for the keyboard; a web view that shrinks as well would do it twice.
@@ -55,6 +64,11 @@ if (!has('android/app/google-services.json'))
     const plugins = JSON.parse(text).filter(({ pkg }) => pkg !== '@capacitor/push-notifications')
     return JSON.stringify(plugins, null, '\t')
   })
+
+// Capacitor takes this package's product to be named like the package, and Xcode would find none.
+change('ios/App/CapApp-SPM/Package.swift', (text) =>
+  text.replace('.product(name: "CapacitorPasskeyPlugin"', '.product(name: "PasskeyPlugin"'),
+)
 
 // iOS ends an app that asks for one of these without giving a reason.
 const reasons = {
