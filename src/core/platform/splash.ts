@@ -1,7 +1,10 @@
 import { SplashScreen } from '@capacitor/splash-screen'
+import { waitAtMost } from '@/core/async'
 import { isPhone } from './device'
 
 const fadeOutMs = 280
+/** Android draws nothing under its start picture, so that the frames may never come. */
+const longestPaintMs = 100
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
@@ -10,10 +13,9 @@ export async function hideSplashScreen(): Promise<void> {
   if (!isPhone()) return
   try {
     // Vue has changed the document by now; the second frame begins after the first one with that change was painted.
-    await nextFrame()
-    await nextFrame()
+    await waitAtMost(longestPaintMs, nextFrame().then(nextFrame))
     await SplashScreen.hide({ fadeOutDuration: fadeOutMs })
   } catch {
-    // the picture leaves by itself after its time
+    // without the plugin there is no picture
   }
 }
