@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { installPasskeyBridge } from './passkeys'
 
 const native = vi.hoisted(() => ({ createPasskey: vi.fn(), authenticate: vi.fn() }))
-vi.mock('./device', () => ({ isPhone: () => true }))
+vi.mock('./device', () => ({ isPhone: () => true, platform: () => 'ios' }))
 vi.mock('@capacitor/core', () => ({ registerPlugin: () => native }))
 
 const bytes = (...values: number[]) => Uint8Array.from(values)
@@ -12,7 +12,7 @@ it('the standard interface reaches the authenticator of the phone, which speaks 
   native.authenticate.mockResolvedValueOnce({ id: '-_8', rawId: '-_8', response: { signature: 'AQ' } })
   const publicKey = {
     challenge: bytes(251, 255),
-    allowCredentials: [{ type: 'public-key', id: bytes(1).buffer }],
+    allowCredentials: [{ type: 'public-key', id: bytes(1).buffer, transports: ['internal'] }],
   }
   const credential = await navigator.credentials.get({ publicKey } as CredentialRequestOptions)
   expect(native.authenticate).toHaveBeenCalledWith({

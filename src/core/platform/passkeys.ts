@@ -3,7 +3,7 @@
 // capacitor-passkey-plugin; it speaks base64url where the standard has bytes.
 import { registerPlugin } from '@capacitor/core'
 import { bytesOf } from './base64'
-import { isPhone } from './device'
+import { isPhone, platform } from './device'
 
 interface NativeCredential {
   id: string
@@ -32,7 +32,11 @@ function encode(value: unknown): unknown {
     return toText(new Uint8Array(value.buffer, value.byteOffset, value.byteLength))
   if (Array.isArray(value)) return value.map(encode)
   if (typeof value !== 'object' || value === null) return value
-  return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, encode(field)]))
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([key]) => key !== 'transports' || platform() !== 'ios') // it refuses all when one is "internal"
+      .map(([key, field]) => [key, encode(field)]),
+  )
 }
 
 async function ask(call: NativePasskeys['authenticate'], publicKey: unknown) {
