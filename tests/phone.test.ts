@@ -8,6 +8,13 @@ class Owner extends Talker {
   isAt = (path: RegExp) => this.page.waitForURL((url) => path.test(url.pathname))
   /** The number of the open chat */
   chat = () => this.page.url().split('/').at(-1)!
+  writesAbove = (keyboardHeight: number) =>
+    expect
+      .poll(async () => {
+        const { y, height } = (await this.field().boundingBox())!
+        return 844 - y - height
+      })
+      .toBeGreaterThan(keyboardHeight)
   connects = () => this.page.waitForEvent('websocket')
   /** Answers how to learn of the connections made since. */
   countsConnections() {
@@ -60,6 +67,9 @@ it('closes a chat with Back before it closes the app, and opens one from its not
   const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone })
   await anna.opens('Ben Carter')
   const chat = anna.chat()
+  await phone.tells('Keyboard.keyboardWillShow', { keyboardHeight: 300 })
+  await anna.writesAbove(300)
+  await phone.tells('Keyboard.keyboardWillHide')
   await phone.pressesBack()
   await anna.isAt(/messenger$/)
   expect(closed).toBe(0)

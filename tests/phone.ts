@@ -162,8 +162,7 @@ export class Phone {
       SplashScreen: { hide: nothing },
       SystemBars: { setStyle: nothing },
     }
-    if (platform === 'android') {
-      this.plugins.KeyboardInset = { getInset: () => ({ height: 0 }) }
+    if (platform === 'android')
       this.plugins.NotificationState = {
         clearAllNotifications: nothing,
         clearConversationNotifications: nothing,
@@ -171,7 +170,6 @@ export class Phone {
         setAppInForeground: nothing,
         consumePendingOpenConversation: () => ({ conversationId: null }),
       }
-    }
   }
 
   answers(plugin: string, answers: Answers) {

@@ -20,6 +20,10 @@ class Speaker extends Talker {
   letsGo = () => this.page.mouse.up()
   seesTime = () => this.page.getByRole('timer').waitFor()
   hasSpokenFor = (time: string) => this.page.getByRole('timer').getByText(time).waitFor()
+  async hearsTheNote() {
+    await this.presses('Voice message')
+    await this.page.getByRole('button', { name: 'Voice message', pressed: true }).first().waitFor()
+  }
   noLongerRecords = () => this.page.getByRole('timer').waitFor({ state: 'detached' })
   has = (count: number, kind: 'Voice message' | 'Video note') =>
     expect
@@ -169,4 +173,5 @@ it('records in the page on iOS, and keeps what was said when the app is left', a
   await phone.tells('App.appStateChange', { isActive: true })
   await anna.presses('Send voice message')
   await grace.has(1, 'Voice message')
+  await anna.hearsTheNote()
 })

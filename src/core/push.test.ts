@@ -13,9 +13,14 @@ const phone = vi.hoisted(() => ({
   deliver: (_id: string | number) => {},
   becomeActive: (_active: boolean) => {},
   pending: null as string | null,
+  isRegistered: true,
 }))
 vi.mock('@capacitor/core', () => ({
-  Capacitor: { getPlatform: () => phone.platform, isNativePlatform: () => phone.platform !== 'web' },
+  Capacitor: {
+    getPlatform: () => phone.platform,
+    isNativePlatform: () => phone.platform !== 'web',
+    isPluginAvailable: () => phone.platform === 'android',
+  },
   SystemBars: {},
   registerPlugin: () => ({
     clearAllNotifications: async () => phone.cleared.push('all'),
@@ -43,10 +48,16 @@ vi.mock('@capacitor/app', () => ({
 vi.mock('@capacitor/push-notifications', () => ({
   PushNotifications: {
     requestPermissions: async () => ({ receive: 'granted' }),
-    removeAllDeliveredNotifications: async () => phone.cleared.push('all delivered'),
+    removeAllDeliveredNotifications: async () => {
+      if (!phone.isRegistered) throw new Error('not called')
+      phone.cleared.push('all delivered')
+    },
     register: async () => {},
     addListener: async (event: string, callback: (value: unknown) => void) => {
-      if (event === 'registration') callback({ value: 'push token' })
+      if (event === 'registration') {
+        phone.isRegistered = true
+        callback({ value: 'push token' })
+      }
       if (event === 'pushNotificationReceived')
         phone.deliver = (id) => callback({ data: { conversation_id: id } })
       if (event === 'pushNotificationActionPerformed')
@@ -159,11 +170,15 @@ it('the chat whose notification started the app is opened', async () => {
 })
 
 it('the device is registered for every user who starts a session, and taken back at the end', async () => {
+  phone.platform = 'ios'
+  phone.isRegistered = false // until then it takes no notification away
+  push.setActiveNotificationConversation(7)
   const log = fakeService(() => ({ status: 200 }))
   await push.registerPushTokenForSession()
+  expect(phone.cleared).toEqual(['all delivered'])
   await push.registerPushTokenForSession()
   await push.unregisterCurrentPushToken()
-  const registration = { token: 'push token', platform: 'android', device_id: 'device' }
+  const registration = { token: 'push token', platform: 'ios', device_id: 'device' }
   expect(log.map(({ call, body }) => [call, body])).toEqual([
     ['POST /v1/users/device-token', registration],
     ['POST /v1/users/device-token', registration],

@@ -39,6 +39,7 @@ export async function registerPushTokenForSession(): Promise<void> {
   await registerForPush((value) => {
     token = value
     void postDeviceToken(value)
+    void setActiveConversation(activeConversation) // before, iOS takes no notification away
   }, onError).catch(onError)
 }
 

@@ -26,8 +26,7 @@ const phone = vi.hoisted(() => {
     addListener: async (name: string, handler: (event: unknown) => void) => void handlers.set(name, handler),
   }
 })
-vi.mock('@/core/platform/device', () => ({ isPhone: () => true }))
-vi.mock('@/core/platform/nativeVoice', () => ({ NativeVoice: phone }))
+vi.mock('@/core/platform/nativeVoice', () => ({ NativeVoice: phone, hasNativeVoice: () => true }))
 vi.mock('./voiceLoader', () => ({ loadVoiceMedia: vi.fn() }))
 vi.mock('./store/remote', () => ({ patchVoiceListenedLocal: vi.fn() }))
 vi.mock('./repository/messages', () => ({ markVoiceListened: vi.fn(async () => {}) }))

@@ -2,7 +2,7 @@
 // stops the first. The position changes with every frame, so only what shows the playing note may read it.
 import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
 import { isOnCall, isRefusedForCall } from '@/core/onCall'
-import { isPhone } from '@/core/platform/device'
+import { hasNativeVoice } from '@/core/platform/nativeVoice'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -69,7 +69,7 @@ const outputs: Partial<Record<Kind, Output>> = {}
 
 function outputOf(one: Kind): Output {
   if (one === 'circle') return (outputs.circle ??= elementOutput(circles.video(), eventsOf(one)))
-  return (outputs.voice ??= isPhone()
+  return (outputs.voice ??= hasNativeVoice()
     ? nativeOutput(eventsOf(one))
     : elementOutput(new Audio(), eventsOf(one)))
 }
@@ -203,7 +203,7 @@ async function findVoice(note: Message, mine: number): Promise<PlayableSource | 
   if (!media || !address) return null
   if (turn === mine) {
     objectUrl = media.webObjectUrl
-    loading.value = isPhone() && !media.fromCache
+    loading.value = hasNativeVoice() && !media.fromCache
   } else if (media.webObjectUrl && message.value?.id !== note.id) {
     // Started twice, a note has one recording in memory, and the second start still needs it.
     URL.revokeObjectURL(media.webObjectUrl)

@@ -1,5 +1,6 @@
-// What a phone tells about its software keyboard. Android speaks through the app's own plugin, iOS through the stock one.
-import { registerPlugin, type PluginListenerHandle } from '@capacitor/core'
+// What a phone tells about its software keyboard: through the app's own plugin, which only Android has, or through the
+// stock one.
+import { Capacitor, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 import { isPhone, platform } from './device'
 import { listenTo } from './listener'
 
@@ -8,7 +9,7 @@ export interface KeyboardEvents {
   didShow: () => void
   willHide: (height: number | undefined, duration: number | undefined) => void
   didHide: () => void
-  /** Android alone: what the system says the keyboard covers, also when it only changes its height. */
+  /** The own plugin alone: what the system says the keyboard covers, also when it only changes its height. */
   inset: (height: number) => void
 }
 
@@ -36,7 +37,7 @@ const loadStock = () => import('@capacitor/keyboard')
 
 /** Listens for as long as the app runs. */
 export function listenToKeyboard(events: KeyboardEvents): void {
-  if (platform() === 'android') {
+  if (Capacitor.isPluginAvailable('KeyboardInset')) {
     listenTo(() => KeyboardInset.addListener('imeWillShow', (e) => events.willShow(e?.height, e?.duration)))
     listenTo(() => KeyboardInset.addListener('imeDidShow', events.didShow))
     listenTo(() => KeyboardInset.addListener('imeWillHide', (e) => events.willHide(e?.height, e?.duration)))
@@ -46,7 +47,7 @@ export function listenToKeyboard(events: KeyboardEvents): void {
       ({ height }) => events.inset(height),
       () => {},
     )
-  } else if (platform() === 'ios') {
+  } else if (isPhone()) {
     listenTo(async () =>
       (await loadStock()).Keyboard.addListener('keyboardWillShow', (e) =>
         events.willShow(e.keyboardHeight, undefined),

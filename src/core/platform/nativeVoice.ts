@@ -1,6 +1,6 @@
 // Plays voice notes on phones: through the earpiece when the phone is held to the ear, and with the screen off. The native
-// side is the app's own plugin. A browser plays them itself.
-import { registerPlugin, type PluginListenerHandle } from '@capacitor/core'
+// side is the app's own plugin. Without it the page plays them itself.
+import { Capacitor, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 
 export interface NativeVoiceEvents {
   progress: { positionMs: number; durationMs: number }
@@ -28,5 +28,7 @@ interface NativeVoicePlugin {
     handler: (event: NativeVoiceEvents[Name]) => void,
   ): Promise<PluginListenerHandle>
 }
+
+export const hasNativeVoice = (): boolean => Capacitor.isPluginAvailable('NativeVoice')
 
 export const NativeVoice = registerPlugin<NativeVoicePlugin>('NativeVoice')

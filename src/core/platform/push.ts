@@ -1,8 +1,8 @@
 // The phone's notifications. On Android our own plugin keeps the shown ones, so that it can leave out those of the chat
-// on screen; on iOS they can only be removed all together. A browser has none.
-import { registerPlugin, type PluginListenerHandle } from '@capacitor/core'
+// on screen; without it they can only be removed all together. A browser has none.
+import { Capacitor, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 import { PushNotifications } from '@capacitor/push-notifications'
-import { platform } from './device'
+import { isPhone } from './device'
 import { listenTo } from './listener'
 
 interface NotificationStatePlugin {
@@ -33,39 +33,40 @@ async function quietly(call: () => Promise<unknown>): Promise<void> {
   }
 }
 
+const keepsShown = () => Capacitor.isPluginAvailable('NotificationState')
 const removeAllDelivered = () => PushNotifications.removeAllDeliveredNotifications()
 
 export const clearAllNotifications = (): Promise<void> =>
   quietly(async () => {
-    if (platform() === 'android') await NotificationState.clearAllNotifications()
-    if (platform() === 'ios') await removeAllDelivered()
+    if (keepsShown()) await NotificationState.clearAllNotifications()
+    else if (isPhone()) await removeAllDelivered()
   })
 
 export const clearConversationNotifications = (conversationId: number): Promise<void> =>
   quietly(async () => {
-    if (platform() === 'android')
+    if (keepsShown())
       await NotificationState.clearConversationNotifications({ conversationId: String(conversationId) })
-    if (platform() === 'ios') await removeAllDelivered()
+    else if (isPhone()) await removeAllDelivered()
   })
 
-/** The chat on screen: Android shows none of its notifications from now on, iOS loses those already there. */
+/** The chat on screen: our own plugin shows none of its notifications from now on; else those already there go. */
 export const setActiveConversation = (conversationId: number | null): Promise<void> =>
   quietly(async () => {
-    if (platform() === 'android')
+    if (keepsShown())
       await NotificationState.setActiveConversation({
         conversationId: conversationId === null ? null : String(conversationId),
       })
-    if (platform() === 'ios' && conversationId !== null) await removeAllDelivered()
+    else if (isPhone() && conversationId !== null) await removeAllDelivered()
   })
 
 export const setAppInForeground = (inForeground: boolean): Promise<void> =>
   quietly(async () => {
-    if (platform() === 'android') await NotificationState.setAppInForeground({ inForeground })
+    if (keepsShown()) await NotificationState.setAppInForeground({ inForeground })
   })
 
 /** The chat whose notification started the app on Android; told once. */
 export async function takePendingConversation(): Promise<string | null> {
-  if (platform() !== 'android') return null
+  if (!keepsShown()) return null
   try {
     return (await NotificationState.consumePendingOpenConversation()).conversationId || null
   } catch {
@@ -92,7 +93,7 @@ export function listenForNotifications(on: {
   received: (data: PushData) => void
   tapped: (conversationId: string) => void
 }): void {
-  if (platform() === 'android')
+  if (keepsShown())
     listenTo(() =>
       NotificationState.addListener(
         'openConversation',

@@ -1,6 +1,5 @@
 // Records voice notes on Android. The native side is the app's own plugin; elsewhere the web view records.
-import { registerPlugin, type PluginListenerHandle } from '@capacitor/core'
-import { platform } from './device'
+import { Capacitor, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 
 interface NativeVoiceRecorderPlugin {
   /** "granted" or something else */
@@ -16,7 +15,7 @@ interface NativeVoiceRecorderPlugin {
 
 const refuse = () => Promise.reject(new Error('NativeVoiceRecorder is Android-only'))
 
-export const hasNativeVoiceRecorder = (): boolean => platform() === 'android'
+export const hasNativeVoiceRecorder = (): boolean => Capacitor.isPluginAvailable('NativeVoiceRecorder')
 
 export const NativeVoiceRecorder = hasNativeVoiceRecorder()
   ? registerPlugin<NativeVoiceRecorderPlugin>('NativeVoiceRecorder')
