@@ -9,7 +9,7 @@ import { tellOtherWindows } from '@/core/otherWindows'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
-import { fieldsOf, idOf, listOf, text } from '@/data/wireFields'
+import { fieldsOf, idOf, listOf, recordsOf, text } from '@/data/wireFields'
 
 const storageKey = 'parlivo-notification-mutes-v1'
 
@@ -23,11 +23,10 @@ const readCopy = (): Mute[] => listOf(readLocalJson(storageKey)).filter((mute) =
 
 async function fetchNotificationMutes(): Promise<Mute[]> {
   const answer = fieldsOf(await chatRequest('/v1/chat/notifications/mutes'))
-  return listOf(answer?.data).flatMap((item) => {
-    const { scope, target_id: id } = fieldsOf(item) ?? {}
-    if (scope === 'community') return text(id) ? communityMute(String(id)) : []
+  return recordsOf(answer?.data, ({ scope, target_id: id }) => {
+    if (scope === 'community') return text(id) ? communityMute(String(id)) : null
     const conversationId = scope === 'conversation' && idOf(id)
-    return conversationId ? conversationMute(conversationId) : []
+    return conversationId ? conversationMute(conversationId) : null
   })
 }
 

@@ -11,7 +11,7 @@ import { readCachedRows, writeCachedRows } from './quietCache'
 import { drawnAvatarUrl, signedThumbnailUrl } from './signedMedia'
 import { steamProfile } from './steamRecords'
 import type { Conversation, PeerProfile, Relationship } from './types'
-import { fieldsOf, line, listOf, text, trimmed, type Fields } from './wireFields'
+import { fieldsOf, keyOf, line, recordsOf, text, trimmed, type Fields } from './wireFields'
 
 /** The name to show: the viewer's own for this person, else what the person shows to the viewer. */
 export function profileDisplayName(profile: PeerProfile | null | undefined): string | null {
@@ -53,7 +53,7 @@ const isRelationship = (value: unknown): value is Relationship => relationships.
 /** Nothing when the answer is about nobody. */
 export function peerProfileFromWire(answer: unknown, localAlias: string | null = null): PeerProfile | null {
   const wire = fieldsOf(fieldsOf(answer)?.data) ?? fieldsOf(answer)
-  const id = typeof wire?.id === 'number' ? String(wire.id) : text(wire?.id)
+  const id = keyOf(wire?.id)
   if (!wire || !id) return null
   const username = line(wire.nickname)
   const fullName = [line(wire.first_name), line(wire.last_name)].filter(Boolean).join(' ')
@@ -102,7 +102,7 @@ export async function fetchUserProfiles(userIds: readonly string[]): Promise<Pee
   const asked = [...new Set(userIds)].filter(Boolean)
   if (!asked.length) return []
   const { data } = await authHttp.post('/v1/users/profiles', { user_ids: asked })
-  return listOf(fieldsOf(data)?.data).flatMap((user) => peerProfileFromWire(user) ?? [])
+  return recordsOf(fieldsOf(data)?.data, peerProfileFromWire)
 }
 
 export const fetchUserProfilesSafe = (userIds: readonly string[]): Promise<PeerProfile[]> =>
@@ -111,11 +111,11 @@ export const fetchUserProfilesSafe = (userIds: readonly string[]): Promise<PeerP
 /** The viewer's own names for people, by their ids */
 export async function fetchAllAliases(): Promise<Map<string, string>> {
   const { data } = await chatApi.get('/v1/chat/contacts/aliases')
-  const named = listOf(fieldsOf(data)?.aliases).map((item) => {
-    const wire = fieldsOf(item)
-    return [text(wire?.user_id) ?? '', trimmed(wire?.alias)] as const
+  const named = recordsOf(fieldsOf(data)?.aliases, (wire) => {
+    const [userId, alias] = [text(wire.user_id), trimmed(wire.alias)]
+    return userId && alias ? ([userId, alias] as const) : null
   })
-  return new Map(named.filter(([userId, alias]) => userId && alias))
+  return new Map(named)
 }
 
 /** An empty alias gives the person their own name back. */

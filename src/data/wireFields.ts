@@ -40,5 +40,6 @@ export const keyOf = (value: unknown): string =>
 export const recordsOf = <Item>(list: unknown, read: (fields: Fields) => Item | null): Item[] =>
   listOf(list).flatMap((item) => {
     const fields = fieldsOf(item)
-    return (fields && read(fields)) ?? []
+    const record = fields && read(fields)
+    return record === null ? [] : [record]
   })

@@ -21,13 +21,16 @@ import {
   fileNameOf,
   finite,
   idOf,
+  keyOf,
   line,
   listOf,
   numeric,
   orZero,
   positive,
+  recordsOf,
   text,
   trimmed,
+  type Fields,
 } from './wireFields'
 
 const messageTypes: ReadonlySet<unknown> = new Set<MessageType>([
@@ -88,7 +91,7 @@ export function normalizeWireMessage(value: unknown): WireMessage | null {
     reply_to: normalizeReply(wire.reply_to),
     link_preview: normalizeLinkPreview(wire.link_preview),
     post_share: normalizePostShare(wire.post_share),
-    attachments: listOf(wire.attachments).flatMap((item) => normalizeAttachment(item) ?? []),
+    attachments: recordsOf(wire.attachments, normalizeAttachment),
     reactions: normalizeReactions(wire.reactions),
     comments: normalizeComments(wire.comments),
     mentions: normalizeMentions(wire.mentions),
@@ -100,9 +103,7 @@ export function normalizeWireMessage(value: unknown): WireMessage | null {
   return message
 }
 
-function normalizeAttachment(value: unknown): MessageAttachment | null {
-  const wire = fieldsOf(value)
-  if (!wire) return null
+function normalizeAttachment(wire: Fields): MessageAttachment {
   const type = trimmed(wire.type)
   return {
     id: orZero(numeric(wire.id)),
@@ -179,12 +180,11 @@ export function normalizeComments(value: unknown): WireComments | undefined {
 }
 
 function normalizeMentions(value: unknown): WireMention[] | undefined {
-  const mentions = listOf(value).flatMap((item) => {
-    const wire = fieldsOf(item)
-    const userId = text(wire?.user_id)
-    const offset = numeric(wire?.offset)
-    const length = numeric(wire?.length)
-    if (!wire || !userId || !Number.isFinite(offset) || !Number.isFinite(length) || length <= 0) return []
+  const mentions = recordsOf(value, (wire) => {
+    const userId = text(wire.user_id)
+    const offset = numeric(wire.offset)
+    const length = numeric(wire.length)
+    if (!userId || !Number.isFinite(offset) || !Number.isFinite(length) || length <= 0) return null
     return { user_id: userId, offset, length, label: line(wire.label) || undefined }
   })
   return mentions.length ? mentions : undefined
@@ -192,13 +192,10 @@ function normalizeMentions(value: unknown): WireMention[] | undefined {
 
 /** With a viewer, `self` follows the list of reactors; without one, what the service says. */
 export function normalizeReactions(value: unknown, viewerId?: string): MessageReaction[] {
-  return listOf(value).flatMap((item) => {
-    const wire = fieldsOf(item)
-    const emoji = line(wire?.emoji)
-    if (!wire || !emoji) return []
-    const userIds = listOf(wire.user_ids)
-      .map((id) => (typeof id === 'number' ? String(id) : (text(id) ?? '')))
-      .filter(Boolean)
+  return recordsOf(value, (wire) => {
+    const emoji = line(wire.emoji)
+    if (!emoji) return null
+    const userIds = listOf(wire.user_ids).map(keyOf).filter(Boolean)
     return {
       emoji,
       count: finite(wire.count) ?? userIds.length,
@@ -235,10 +232,9 @@ function normalizeTelegramPost(value: unknown): TelegramPostPreview | null {
     publishedAt: text(wire.published_at),
     viewsLabel: text(wire.views_label),
     textHtml: text(wire.text_html),
-    media: listOf(wire.media).flatMap((item) => {
-      const media = fieldsOf(item)
-      const kind = text(media?.kind)
-      if (!media || !kind) return []
+    media: recordsOf(wire.media, (media) => {
+      const kind = text(media.kind)
+      if (!kind) return null
       return {
         kind,
         mediaId: text(media.media_id),

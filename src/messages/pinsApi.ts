@@ -2,7 +2,7 @@
 import { removal } from '@/core/errors'
 import { chatRequest } from '@/data/chatTransport'
 import type { PinnedMessageItem } from '@/data/types'
-import { fieldsOf, fileNameOf, idOf, listOf, text } from '@/data/wireFields'
+import { fieldsOf, fileNameOf, idOf, listOf, recordsOf, text, type Fields } from '@/data/wireFields'
 import { isAttachmentType, isMessageType } from '@/data/wireMessage'
 
 const pathOf = (conversationId: number, messageId: number) =>
@@ -25,15 +25,14 @@ export async function fetchPinnedMessages(
 ): Promise<{ items: PinnedMessageItem[]; canManage: boolean }> {
   const answer = fieldsOf(await chatRequest(`/v1/chat/conversations/${conversationId}/pinned`))
   return {
-    items: listOf(answer?.messages).flatMap((item) => pinnedItem(item, conversationId) ?? []),
+    items: recordsOf(answer?.messages, (wire) => pinnedItem(wire, conversationId)),
     canManage: Boolean(answer?.can_manage),
   }
 }
 
-function pinnedItem(value: unknown, conversationId: number): PinnedMessageItem | null {
-  const wire = fieldsOf(value)
-  const id = idOf(wire?.id)
-  if (!wire || id === null) return null
+function pinnedItem(wire: Fields, conversationId: number): PinnedMessageItem | null {
+  const id = idOf(wire.id)
+  if (id === null) return null
   const attachment = fieldsOf(listOf(wire.attachments)[0])
   const mediaId = text(attachment?.media_id)
   return {

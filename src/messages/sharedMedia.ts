@@ -3,7 +3,7 @@ import { webAddress } from '@/core/openExternal'
 import { settings } from '@/core/settings'
 import { chatRequest } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
-import { fieldsOf, idOf, line, listOf, text } from '@/data/wireFields'
+import { fieldsOf, idOf, line, listOf, recordsOf, text, type Fields } from '@/data/wireFields'
 import { mergeMessagesById, type GalleryKind } from './mediaSources'
 import { mapWireMessageList } from './repository/messages'
 
@@ -59,15 +59,14 @@ export async function fetchSharedLinks(
   options: PageOptions = {},
 ): Promise<{ links: SharedLinkItem[]; hasMore: boolean }> {
   const { data, hasMore } = await fetchPage(conversationId, 'link', options)
-  return { links: data.flatMap((item) => sharedLink(item) ?? []), hasMore }
+  return { links: recordsOf(data, sharedLink), hasMore }
 }
 
 /** Anybody may have written the address: one that is not of the web is left out. The site is named by it, not by them. */
-function sharedLink(value: unknown): SharedLinkItem | null {
-  const link = fieldsOf(value)
-  const url = webAddress(text(link?.url))
-  const messageId = idOf(link?.message_id)
-  if (!link || !url || !messageId) return null
+function sharedLink(link: Fields): SharedLinkItem | null {
+  const url = webAddress(text(link.url))
+  const messageId = idOf(link.message_id)
+  if (!url || !messageId) return null
   const hostname = new URL(url).host
   return {
     url,

@@ -1,20 +1,17 @@
 // The stickers sent last, newest first, for the sticker picker. They stay on this device.
 import { readonly, shallowRef } from 'vue'
 import { readLocalJson, writeLocal } from '@/core/localStore'
-import { fieldsOf, finite, listOf, text } from '@/data/wireFields'
+import { finite, recordsOf, text } from '@/data/wireFields'
 import type { Sticker } from './repository/messages'
 
 const storageKey = 'parlivo-sticker-recents-v1'
 const maxRecents = 24
 
 const read = (): Sticker[] =>
-  listOf(readLocalJson(storageKey))
-    .flatMap((item) => {
-      const { mediaId, emoji, width, height } = fieldsOf(item) ?? {}
-      const id = text(mediaId)
-      return id ? { mediaId: id, emoji: text(emoji) ?? '', width: finite(width), height: finite(height) } : []
-    })
-    .slice(0, maxRecents)
+  recordsOf(readLocalJson(storageKey), ({ mediaId, emoji, width, height }) => {
+    const id = text(mediaId)
+    return id ? { mediaId: id, emoji: text(emoji) ?? '', width: finite(width), height: finite(height) } : null
+  }).slice(0, maxRecents)
 
 const recents = shallowRef(read())
 export const stickerRecents = readonly(recents)

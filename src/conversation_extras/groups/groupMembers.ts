@@ -3,7 +3,7 @@ import { t } from '@/core/i18n'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Conversation } from '@/data/types'
 import type { GroupRole } from '@/data/groupPermissions'
-import { fieldsOf, line, text } from '@/data/wireFields'
+import { line, recordsOf, text, type Fields } from '@/data/wireFields'
 import { fetchAdminPermissions, fetchParticipants } from '@/messages/repository/conversations'
 
 export interface GroupMember {
@@ -26,18 +26,16 @@ async function newestOf<T>(key: string, answer: Promise<T>, keep: (answer: T) =>
   if (requests.get(key) === request) keep(value)
 }
 
-function memberFromWire(item: unknown): GroupMember[] {
-  const wire = fieldsOf(item)
-  const id = text(wire?.id)
-  if (!wire || !id) return []
+function memberFromWire(wire: Fields): GroupMember | null {
+  const id = text(wire.id)
   const role = wire.role === 'owner' || wire.role === 'admin' ? wire.role : 'member'
-  return [{ id, name: line(wire.name), role, isOnline: wire.is_online === true }]
+  return id ? { id, name: line(wire.name), role, isOnline: wire.is_online === true } : null
 }
 
 /** Fails as the request does; those known from before stay. */
 export const loadGroupMembers = (groupId: number): Promise<void> =>
   newestOf(`members ${groupId}`, fetchParticipants(groupId), (answer) =>
-    membersByGroup.set(groupId, answer.flatMap(memberFromWire)),
+    membersByGroup.set(groupId, recordsOf(answer, memberFromWire)),
   )
 
 /** Nothing until they are known. */

@@ -1,12 +1,10 @@
 // What the service says over the socket, in the client's words, and what the client may say back.
 import type { MessageReaction } from '../types'
-import { fieldsOf, idOf, listOf, numeric, orZero, text, type Fields } from '../wireFields'
+import { fieldsOf, idOf, keyOf, listOf, numeric, orZero, text, type Fields } from '../wireFields'
 import { commentsFromWire, normalizeComments, normalizeReactions } from '../wireMessage'
 
 const word = (value: unknown): string => text(value) ?? ''
-/** Also takes an id that was sent as a number. */
-const wordOrNumber = (value: unknown): string => (typeof value === 'number' ? String(value) : word(value))
-const wordsOf = (value: unknown): string[] => listOf(value).map(wordOrNumber).filter(Boolean)
+const wordsOf = (value: unknown): string[] => listOf(value).map(keyOf).filter(Boolean)
 const isTrue = (value: unknown): boolean => value === true
 
 const whole = (data: Fields): Fields => data
@@ -19,7 +17,7 @@ const message = (data: Fields) => ({
 const pin = (pinned: boolean) => (data: Fields) => ({
   ...message(data),
   pinned,
-  pinnedBy: wordOrNumber(data.pinned_by),
+  pinnedBy: keyOf(data.pinned_by),
   pinnedAt: text(data.pinned_at) ?? null,
 })
 

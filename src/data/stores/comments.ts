@@ -4,7 +4,7 @@ import { shallowReactive, toRaw } from 'vue'
 import { onUserDataReset } from '@/core/userDataReset'
 import { chatRequest } from '../chatTransport'
 import type { MessageComments } from '../types'
-import { fieldsOf, idOf, listOf } from '../wireFields'
+import { fieldsOf, idOf, recordsOf } from '../wireFields'
 import { commentsFromWire, normalizeComments } from '../wireMessage'
 
 /** The ids travel in the address, which must not grow too long. */
@@ -17,11 +17,10 @@ async function fetchComments(
   const answer = await chatRequest(`/v1/chat/conversations/${conversationId}/comments`, {
     query: { message_ids: messageIds.join(',') },
   })
-  return listOf(fieldsOf(answer)?.data).flatMap((item) => {
-    const wire = fieldsOf(item)
-    const messageId = idOf(wire?.message_id)
-    const comments = normalizeComments(wire?.comments)
-    return messageId !== null && comments ? [[messageId, commentsFromWire(comments)] as const] : []
+  return recordsOf(fieldsOf(answer)?.data, (wire) => {
+    const messageId = idOf(wire.message_id)
+    const comments = normalizeComments(wire.comments)
+    return messageId !== null && comments ? ([messageId, commentsFromWire(comments)] as const) : null
   })
 }
 

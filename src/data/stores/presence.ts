@@ -6,7 +6,7 @@ import { chatApi } from '@/core/session/http'
 import { readCachedRows, writeCachedRows } from '../quietCache'
 import { parseTimestampMs } from '../timestamps'
 import type { UserPresence } from '../types'
-import { fieldsOf, listOf, text } from '../wireFields'
+import { fieldsOf, recordsOf, text } from '../wireFields'
 
 /** What the service knows of these people; nothing when it cannot be asked. */
 export async function fetchUserPresence(
@@ -16,11 +16,9 @@ export async function fetchUserPresence(
   if (!asked.length) return []
   try {
     const { data } = await chatApi.post('/v1/chat/users/presence', { user_ids: asked })
-    return listOf(fieldsOf(data)?.data).flatMap((item) => {
-      const wire = fieldsOf(item)
-      const userId = text(wire?.user_id)
-      if (!wire || !userId) return []
-      return { userId, isOnline: Boolean(wire.is_online), lastSeenAt: text(wire.last_seen_at) ?? null }
+    return recordsOf(fieldsOf(data)?.data, ({ user_id, is_online, last_seen_at }) => {
+      const userId = text(user_id)
+      return userId ? { userId, isOnline: Boolean(is_online), lastSeenAt: text(last_seen_at) ?? null } : null
     })
   } catch {
     return []

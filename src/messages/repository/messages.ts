@@ -5,7 +5,7 @@ import { ChatApiError, chatRequest, type ChatRequestOptions } from '@/data/chatT
 import { pathSegment } from '@/data/pathSegment'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { LinkPreview, MentionSpan, Message, PostShareRef, WireMessage } from '@/data/types'
-import { fieldsOf, listOf } from '@/data/wireFields'
+import { fieldsOf, recordsOf } from '@/data/wireFields'
 import {
   commentsFromWire,
   deriveWireMessageStatus,
@@ -87,9 +87,9 @@ export function mapWireMessage(wire: WireMessage, viewerId: string | null): Mess
 }
 
 export const mapWireMessageList = (list: unknown, viewerId: string | null): Message[] =>
-  listOf(list).flatMap((item) => {
+  recordsOf(list, (item) => {
     const wire = normalizeWireMessage(item)
-    return wire ? mapWireMessage(wire, viewerId) : []
+    return wire && mapWireMessage(wire, viewerId)
   })
 
 interface PageQuery {

@@ -2,7 +2,7 @@
 import { parsed } from '@/core/json'
 import type { FileStore } from '@/core/platform/fileStore'
 import type { MessageAttachment, MessageType } from '@/data/types'
-import { fieldsOf, finite, listOf, text } from '@/data/wireFields'
+import { finite, recordsOf, text } from '@/data/wireFields'
 import { attachmentIdOf, attachmentTypeOf, fileIndexOf, isVideoMimeType } from '../pendingAttachment'
 import type { Parcel, ParcelFile } from './parcel'
 
@@ -57,27 +57,21 @@ export async function saveFile(store: FileStore, { label }: Parcel, one: ParcelF
   }
 }
 
-function savedFilesOf({ files_json }: FilesRow): SavedFile[] {
-  return listOf(parsed(files_json)).flatMap((value) => {
-    const file = fieldsOf(value)
-    const [localPath, fileName, mimeType] = [
-      text(file?.localPath),
-      text(file?.fileName),
-      text(file?.mimeType),
-    ]
-    if (!localPath || fileName === undefined || mimeType === undefined) return []
+const savedFilesOf = ({ files_json }: FilesRow): SavedFile[] =>
+  recordsOf(parsed(files_json), (file) => {
+    const [localPath, fileName, mimeType] = [file.localPath, file.fileName, file.mimeType].map(text)
+    if (!localPath || fileName === undefined || mimeType === undefined) return null
     return {
       localPath,
-      posterLocalPath: text(file?.posterLocalPath),
+      posterLocalPath: text(file.posterLocalPath),
       fileName,
       mimeType,
-      fileSize: finite(file?.fileSize) ?? 0,
-      width: finite(file?.width),
-      height: finite(file?.height),
-      durationSeconds: finite(file?.durationSeconds),
+      fileSize: finite(file.fileSize) ?? 0,
+      width: finite(file.width),
+      height: finite(file.height),
+      durationSeconds: finite(file.durationSeconds),
     }
   })
-}
 
 /** A voice note has one attachment, numbered like its message. */
 function idOf({ localPath }: SavedFile, { message_temp_id }: FilesRow): number {
