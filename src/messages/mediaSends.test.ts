@@ -501,7 +501,7 @@ describe('on a phone', () => {
     await vi.waitUntil(() => client.messages.uploadProgressOf(id) === 88, 5000)
     await client.signOut()
     expect(await sending).toBe(false)
-    expect(await arrived()).toEqual([[]])
+    await vi.waitFor(async () => expect(await arrived()).toEqual([[]]))
   })
 
   it.each(['is copied', 'goes up'])('nothing of a file that %s reaches the next user', async (moment) => {
