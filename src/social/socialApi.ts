@@ -1,7 +1,7 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
-import { fieldsOf, keyOf, line, text } from '@/data/wireFields'
+import { fieldsOf, keyOf, line, text, type Fields } from '@/data/wireFields'
 
 type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
 
@@ -17,20 +17,28 @@ export async function askSocial<Result>(
   return fieldsOf(answer.data)?.data as Result
 }
 
-interface Author {
+/** Whoever made a post, a comment or a story */
+export interface Author {
   id: string
   name: string
   nickname?: string
   avatar_media_id?: string | null
 }
 
-/** Nothing when the account was deleted. */
-export function authorFromWire(value: unknown): Author | null {
+function authorFromWire(value: unknown): Author | null {
   const wire = fieldsOf(value)
   const id = keyOf(wire?.id)
   if (!wire || !id) return null
   const avatar_media_id = text(wire.avatar_media_id) ?? null
   return { id, name: line(wire.name), nickname: line(wire.nickname) || undefined, avatar_media_id }
+}
+
+/** A post, a comment, a story or an album with its author. Nothing when the account was deleted. */
+export function authored(value: unknown): (Fields & { id: string; author: Author }) | null {
+  const wire = fieldsOf(value)
+  const id = keyOf(wire?.id)
+  const author = authorFromWire(wire?.author)
+  return id && author ? { ...wire, id, author } : null
 }
 
 /** For an answer that was there, but without what it was to bring */

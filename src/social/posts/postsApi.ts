@@ -5,14 +5,7 @@ import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
 import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, finite, keyOf, line, listOf, recordsOf, text } from '@/data/wireFields'
-import { askSocial, authorFromWire } from '../socialApi'
-
-export interface PostAuthor {
-  id: string
-  name: string
-  nickname?: string
-  avatar_media_id?: string | null
-}
+import { askSocial, authored, type Author } from '../socialApi'
 
 export type PostVisibility = 'everyone' | 'friends' | 'nobody'
 
@@ -56,7 +49,7 @@ export interface PostReaction {
 
 export interface Post {
   id: string
-  author: PostAuthor
+  author: Author
   owner_type?: string
   owner_id?: string
   text: string
@@ -76,7 +69,7 @@ export interface Post {
 export interface PostComment {
   id: string
   post_id: string
-  author: PostAuthor
+  author: Author
   text: string
   /** The comment that this one answers */
   parent_id?: string | null
@@ -146,14 +139,10 @@ function pollFromWire(value: unknown): PostPoll | null {
 }
 
 function postFromWire(value: unknown): Post | null {
-  const wire = fieldsOf(value)
-  const id = keyOf(wire?.id)
-  const author = authorFromWire(wire?.author)
-  if (!wire || !id || !author) return null
+  const wire = authored(value)
+  if (!wire) return null
   return {
     ...wire,
-    id,
-    author,
     text: text(wire.text) ?? '',
     media: recordsOf(wire.media, (media) => (text(media.media_id) ? (media as unknown as PostMedia) : null)),
     poll: pollFromWire(wire.poll),
@@ -164,12 +153,10 @@ function postFromWire(value: unknown): Post | null {
 }
 
 function commentFromWire(value: unknown): PostComment | null {
-  const wire = fieldsOf(value)
-  const id = keyOf(wire?.id)
-  const author = authorFromWire(wire?.author)
-  if (!wire || !id || !author) return null
+  const wire = authored(value)
+  if (!wire) return null
   const words = { text: text(wire.text) ?? '', created_at: text(wire.created_at) ?? '' }
-  return { ...wire, ...words, id, author, reactions: reactionsOf(wire.reactions) } as PostComment
+  return { ...wire, ...words, reactions: reactionsOf(wire.reactions) } as PostComment
 }
 
 interface PageOptions {
@@ -281,7 +268,7 @@ export const postWallKey = ({ owner_type, owner_id, author }: Post): string =>
   wallKey(owner_type ?? 'user', owner_id ?? author.id)
 
 /** Who writes, for what is shown before the service has it. */
-export function selfPostAuthor(): PostAuthor {
+export function selfPostAuthor(): Author {
   const user = currentUser.value
   return { id: user?.id ?? '', name: user?.name || 'Я', avatar_media_id: user?.avatar_media_id ?? null }
 }

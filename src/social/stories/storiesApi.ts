@@ -2,7 +2,7 @@
 import { removal } from '@/core/errors'
 import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, keyOf, line, recordsOf, text, type Fields } from '@/data/wireFields'
-import { answered, askSocial, authorFromWire } from '../socialApi'
+import { answered, askSocial, authored } from '../socialApi'
 
 export interface StoryAuthor {
   id: string
@@ -70,23 +70,19 @@ const storyPath = (storyId: string) => `/stories/${pathSegment(storyId)}`
 const albumPath = (albumId: string) => `/stories/albums/${pathSegment(albumId)}`
 
 function storyFromWire(value: unknown): Story | null {
-  const wire = fieldsOf(value)
-  const id = keyOf(wire?.id)
-  const author = authorFromWire(wire?.author)
-  if (!wire || !id || !author || !text(fieldsOf(wire.media)?.media_id)) return null
+  const wire = authored(value)
+  if (!wire || !text(fieldsOf(wire.media)?.media_id)) return null
   const viewers = recordsOf(wire.viewers, (viewer) =>
     keyOf(viewer.user_id) ? ({ ...viewer, name: line(viewer.name) } as StoryViewerEntry) : null,
   )
-  return { ...wire, id, author, viewers } as Story
+  return { ...wire, viewers } as Story
 }
 
 function albumFromWire(value: unknown): StoryAlbum | null {
-  const wire = fieldsOf(value)
-  const id = keyOf(wire?.id)
-  const author = authorFromWire(wire?.author)
-  if (!wire || !id || !author) return null
+  const wire = authored(value)
+  if (!wire) return null
   const stories = wire.stories ? recordsOf(wire.stories, storyFromWire) : undefined
-  return { ...wire, id, author, title: line(wire.title), stories } as StoryAlbum
+  return { ...wire, title: line(wire.title), stories } as StoryAlbum
 }
 
 const album = async (answer: Promise<unknown>) => answered(albumFromWire(await answer))
