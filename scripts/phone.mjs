@@ -65,9 +65,10 @@ if (!has('android/app/google-services.json'))
     return JSON.stringify(plugins, null, '\t')
   })
 
-// Capacitor takes this package's product to be named like the package, and Xcode would find none.
-change('ios/App/CapApp-SPM/Package.swift', (text) =>
-  text.replace('.product(name: "CapacitorPasskeyPlugin"', '.product(name: "PasskeyPlugin"'),
+// The passkeys' package still names the iOS of Capacitor 7, and its product otherwise than Capacitor looks for it: Xcode
+// would refuse the project for either.
+change('node_modules/capacitor-passkey-plugin/Package.swift', (text) =>
+  text.replace('.iOS(.v14)', '.iOS(.v15)').replace(/(\.library\(\s*name: ")(?=Passkey)/, '$1Capacitor'),
 )
 
 // iOS ends an app that asks for one of these without giving a reason.
