@@ -44,9 +44,15 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
     if (left.length < dismissed.value.size) keep(new Set(left))
   }
 
+  /** The shell and the contacts want them at the same time. */
+  let loading: Promise<void> | undefined
+  async function ensureLoaded(): Promise<void> {
+    if (!isLoaded.value) await (loading ??= refresh().finally(() => (loading = undefined)))
+  }
+
   onUserDataReset(() => {
     latest = Symbol()
-    reading = undefined
+    reading = loading = undefined
     items.value = []
     dismissed.value = new Set()
     void removeValue(key)
@@ -57,7 +63,7 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
     visibleItems,
     visibleCount: computed(() => visibleItems.value.length),
     refresh,
-    ensureLoaded: async (): Promise<void> => void (isLoaded.value || (await refresh())),
+    ensureLoaded,
     async dismiss(requestId: number): Promise<void> {
       await readDismissed()
       keep(new Set(dismissed.value).add(requestId))

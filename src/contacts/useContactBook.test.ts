@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { fakeService, type Reply } from '@/core/session/fakeService'
+import { useIncomingContactRequestsStore } from './incomingRequestsStore'
 import { useContactBook } from './useContactBook'
 
 let answers: Record<string, Reply>
@@ -36,4 +37,13 @@ it('takes back a private name that was taken back on another device, but not bec
   answers.aliases = names()
   await book.reload()
   expect(book.aliasOf('ben')).toBe('')
+})
+
+it('keeps both who wait for the requests waiting until they are there', async () => {
+  const answer = { status: 200, body: { data: [{ request: { id: 7 }, user: { id: 'yanka' } }] } }
+  let lateMs = 0
+  fakeService(() => new Promise((resolve) => setTimeout(resolve, (lateMs += 10), answer)))
+  const requests = useIncomingContactRequestsStore()
+  const waits = async () => requests.ensureLoaded().then(() => requests.visibleCount)
+  expect(await Promise.all([waits(), waits()])).toEqual([1, 1])
 })
