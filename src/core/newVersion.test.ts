@@ -61,6 +61,14 @@ it.each<[string, () => Promise<() => void>]>([
   expect(await loadNewVersion()).toBe(true)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(reload).not.toHaveBeenCalled()
+
+  // What is wanted without a tap is asked for again and again.
+  const { followNewVersions } = await import('./newVersion')
+  const { currentToast } = await import('./ui/toast')
+  followNewVersions()
+  dispatchEvent(new Event('vite:preloadError'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(currentToast.value).toBeNull()
   end()
   await vi.advanceTimersByTimeAsync(1000)
   expect(reload).toHaveBeenCalled()

@@ -43,7 +43,7 @@ const findNewVersion = shareRunning<void, boolean>(async () => {
   try {
     const answer = await fetch('/', { cache: 'no-store', signal: abortAfter(longestCheckMs) })
     const entry = entryOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
-    return Boolean(entry) && entry !== entryOf(document) && isFirstTry(entry!)
+    return Boolean(entry && entry !== entryOf(document) && isFirstTry(entry))
   } catch {
     return false
   }
@@ -67,6 +67,6 @@ export async function loadNewVersion(page?: string): Promise<boolean> {
   return true
 }
 
-/** Every file that is loaded late and missing, whoever asked for it */
+/** For every file that is loaded late and missing, whoever asked for it. Once the new version is waited for, all is said. */
 export const followNewVersions = (): void =>
-  addEventListener('vite:preloadError', () => void loadNewVersion())
+  addEventListener('vite:preloadError', () => void (timer ?? loadNewVersion()))
