@@ -19,3 +19,11 @@ it('keeps what is being written over a reload, for its writer alone', async () =
   expect((await load('ben'))('wall').text).toBe('')
   expect((await load('anna'))('wall').text).toBe('')
 })
+
+it('leaves nothing in a window whose user has been replaced in another one', async () => {
+  Object.assign((await load('anna'))('wall'), { text: 'Half a thought' })
+  const { endPage } = await import('@/core/session/generation')
+  endPage()
+  leave()
+  expect(sessionStorage).toHaveLength(0)
+})
