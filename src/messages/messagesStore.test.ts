@@ -187,6 +187,15 @@ describe('a chat that is opened after a while', () => {
     expect(after.texts(chat).slice(-10)).toEqual(texts.slice(-10))
   })
 
+  it('keeps what its reader may have scrolled back to when it is read anew', async () => {
+    const client = await start(anna)
+    await client.open(chat)
+    const texts = await writeMany(ben, 'text', 160)
+    await vi.waitFor(() => expect(client.texts(chat)).toEqual(texts))
+    await client.messages.refreshOpenThread(anna.id)
+    expect(client.texts(chat)).toEqual(texts)
+  })
+
   it('keeps going when an older page does not come', async () => {
     const texts = await writeMany(ben, 'text', 70)
     const client = await start(anna)

@@ -49,8 +49,6 @@ const maxCatchUpPages = 4
 const loads = new Map<number, symbol>()
 const queues = new Map<number, Promise<void>>()
 const firstLoads = shallowReactive(new Set<number>())
-/** Chats whose reader has gone further back than a chat opens with */
-const scrolledBack = new Set<number>()
 
 /** The open chat has nothing to show yet. */
 export const isLoading = computed(() => firstLoads.has(activeConversationId.value ?? 0))
@@ -118,7 +116,7 @@ async function load(
   awaited.add(conversationId)
   if (isDetachedFromLatest(conversationId)) leaveList(conversationId)
   // A reload of the open chat must not take away what its reader has scrolled back to.
-  else if (!forceSync || !scrolledBack.has(conversationId)) keepNewest(conversationId)
+  else if (!forceSync) keepNewest(conversationId)
   if (!listOf(conversationId).some(isOnService)) firstLoads.add(conversationId)
   try {
     const cached = await loadCachedThread(conversationId)
@@ -174,7 +172,7 @@ export function leaveList(conversationId: number): void {
     conversationId,
     listOf(conversationId).filter((message) => !isOnService(message)),
   )
-  for (const map of [stretches, hasMore, hasMoreNewer, scrolledBack]) map.delete(conversationId)
+  for (const map of [stretches, hasMore, hasMoreNewer]) map.delete(conversationId)
 }
 
 function keepNewest(conversationId: number): void {
@@ -183,7 +181,6 @@ function keepNewest(conversationId: number): void {
   if (!stretch || list.length <= windowSize) return
   const kept = list.filter((message, index) => index < windowSize || !isOnService(message))
   setList(conversationId, kept)
-  scrolledBack.delete(conversationId)
   stretches.set(conversationId, {
     ...stretch,
     oldest: Math.max(stretch.oldest, Math.min(...serverIdsOf(kept))),
@@ -328,7 +325,6 @@ export async function loadOlder(conversationId: number, viewerId: string | null)
     const page = await fetchMessagesPage(conversationId, { before_id: anchor, limit: pageSize }, viewerId)
     if (!isStillOldest()) return
     showPage(conversationId, page, list, anchor)
-    scrolledBack.add(conversationId)
   } catch (error) {
     console.error('[messageRepository] loadOlder failed:', error)
     // Shown for now. The service is still asked for them from the same message on.
@@ -350,5 +346,4 @@ onUserDataReset(() => {
   loads.clear()
   queues.clear()
   firstLoads.clear()
-  scrolledBack.clear()
 })
