@@ -63,7 +63,9 @@ function filesystem(files: Map<string, Buffer>): Answers {
       if (!file && !below(path).length) throw new Error('File does not exist.')
       return { type: file ? 'file' : 'directory', size: file?.length ?? 0, uri: `file:///${path}` }
     },
-    deleteFile: ({ path }: Place) => void files.delete(path),
+    deleteFile({ path }: Place) {
+      if (!files.delete(path)) throw new Error('File does not exist.')
+    },
     rmdir: ({ path }: Place) => below(path).forEach((name) => files.delete(name)),
   }
 }

@@ -173,13 +173,18 @@ it('the device is registered for every user who starts a session, and taken back
   phone.platform = 'ios'
   phone.isRegistered = false // until then it takes no notification away
   push.setActiveNotificationConversation(7)
-  const log = fakeService(() => ({ status: 200 }))
+  const log = fakeService(() => (log.length > 1 ? { status: 200 } : null))
   await push.registerPushTokenForSession()
+  await settle()
   expect(phone.cleared).toEqual(['all delivered'])
+  phone.becomeActive(true) // the first attempt has failed
+  await settle()
+  phone.becomeActive(true)
   await push.registerPushTokenForSession()
   await push.unregisterCurrentPushToken()
   const registration = { token: 'push token', platform: 'ios', device_id: 'device' }
   expect(log.map(({ call, body }) => [call, body])).toEqual([
+    ['POST /v1/users/device-token', registration],
     ['POST /v1/users/device-token', registration],
     ['POST /v1/users/device-token', registration],
     ['DELETE /v1/users/device-token', { token: 'push token' }],

@@ -13,6 +13,7 @@ import {
   takePendingConversation,
 } from './platform/push'
 import { router } from './navigation/router'
+import { holdSession } from './session/generation'
 import { authHttp } from './session/http'
 
 let token: string | null = null
@@ -20,13 +21,18 @@ let activeConversation: number | null = null
 const openedFromPush = new Set<number>()
 let listening = false
 let asked = false
+/** The service could not be told whose device this is. */
+let isUntold = false
 
 async function postDeviceToken(value: string): Promise<void> {
+  const holds = holdSession()
+  isUntold = false
   try {
     const body = { token: value, platform: platform(), device_id: await deviceId() }
     await authHttp.post('/v1/users/device-token', body)
   } catch (error) {
     console.error('[Push] token registration failed:', error)
+    isUntold = holds()
   }
 }
 
@@ -49,6 +55,7 @@ export async function unregisterCurrentPushToken(): Promise<void> {
 }
 
 export async function clearAllNativeNotifications(): Promise<void> {
+  isUntold = false
   activeConversation = null
   await clearAllNotifications()
 }
@@ -90,6 +97,7 @@ export async function openConversationFromPush(conversationId: string): Promise<
 function reportForeground(active: boolean): void {
   setAppForegroundFlag(active)
   void setAppInForeground(active)
+  if (active && isUntold) void registerPushTokenForSession()
 }
 
 /** Follows the app's state and the notifications from now on; once per launch, on phones only. */
