@@ -1,7 +1,17 @@
 // The service of communities, and where the chat service keeps the messages of a channel.
 import { ChatApiError, chatRequest, createChatClient } from '@/data/chatTransport'
 import { pathSegment } from '@/data/pathSegment'
-import { fieldsOf, finite, keyOf, line, listOf, numeric, recordsOf, type Fields } from '@/data/wireFields'
+import {
+  fieldsOf,
+  finite,
+  keyOf,
+  line,
+  listOf,
+  numeric,
+  recordsOf,
+  trimmed,
+  type Fields,
+} from '@/data/wireFields'
 import { removal } from '@/core/errors'
 import { settings } from '@/core/settings'
 import type {
@@ -39,6 +49,11 @@ function named<Item>(value: unknown): Item | null {
   return wire && id ? ({ ...wire, id, name: line(wire.name) } as Item) : null
 }
 
+function communityFromWire(value: unknown): Community | null {
+  const community = named<Community>(value)
+  return community && { ...community, description: trimmed(community.description).slice(0, 500) }
+}
+
 function memberFromWire(wire: Fields): CommunityMember | null {
   const user_id = keyOf(wire.user_id)
   const role_ids = listOf(wire.role_ids).map(keyOf)
@@ -52,14 +67,14 @@ async function listAt<Item>(path: string, read: (fields: Fields) => Item | null)
   return recordsOf(answer.data, read)
 }
 
-export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities', named<Community>)
+export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities', communityFromWire)
 export const fetchCommunityMembers = (id: string): Promise<CommunityMember[]> =>
   listAt(`${pathOf(id)}/members`, memberFromWire)
 export const fetchCommunityRoles = (id: string): Promise<CommunityRole[]> =>
   listAt(`${pathOf(id)}/roles`, named<CommunityRole>)
 
 export const fetchCommunity = async (id: string): Promise<Community | null> =>
-  named(fieldsOf(await communityRequest(pathOf(id)))?.data)
+  communityFromWire(fieldsOf(await communityRequest(pathOf(id)))?.data)
 
 export interface CommunityChannels {
   channels: CommunityChannel[]

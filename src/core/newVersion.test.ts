@@ -55,7 +55,7 @@ it.each<[string, () => Promise<() => void>]>([
       return () => field.remove()
     },
   ],
-])('waits for the end of %s', async (_, begin) => {
+])('waits for the end of %s, and for a network', async (_, begin) => {
   serve(async () => new Response(pageOf('new')))
   const end = await begin()
   expect(await loadNewVersion()).toBe(true)
@@ -69,7 +69,12 @@ it.each<[string, () => Promise<() => void>]>([
   dispatchEvent(new Event('vite:preloadError'))
   await vi.advanceTimersByTimeAsync(0)
   expect(currentToast.value).toBeNull()
+
+  serve(() => Promise.reject(new TypeError('Failed to fetch')))
   end()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(reload).not.toHaveBeenCalled()
+  serve(async () => new Response(pageOf('new')))
   await vi.advanceTimersByTimeAsync(1000)
   expect(reload).toHaveBeenCalled()
 })

@@ -39,17 +39,19 @@ function isFirstTry(entry: string): boolean {
   }
 }
 
+let found: string | undefined
 const findNewVersion = shareRunning<void, boolean>(async () => {
   try {
     const answer = await fetch('/', { cache: 'no-store', signal: abortAfter(longestCheckMs) })
     const entry = entryOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
-    return Boolean(entry && entry !== entryOf(document) && isFirstTry(entry))
+    if (!entry || entry === entryOf(document)) return false
+    if (entry !== found && isFirstTry(entry)) found = entry
+    return entry === found
   } catch {
     return false
   }
 })
 
-let isReplaced = false
 let timer: ReturnType<typeof setInterval> | undefined
 
 /**
@@ -57,11 +59,10 @@ let timer: ReturnType<typeof setInterval> | undefined
  * `page` is the one to open with it.
  */
 export async function loadNewVersion(page?: string): Promise<boolean> {
-  isReplaced ||= await findNewVersion()
-  if (!isReplaced) return false
+  if (!(await findNewVersion())) return false
   if (isBusy()) {
     toast(t('messenger.connectivity.newVersion'))
-    timer ??= setInterval(() => isBusy() || location.reload(), pauseMs)
+    timer ??= setInterval(() => isBusy() || void loadNewVersion(), pauseMs) // without a network, later
   } else if (page) location.assign(location.origin + page)
   else location.reload()
   return true

@@ -7,10 +7,12 @@ export const fieldsOf = (value: unknown): Fields | null =>
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 export const trimmed = (value: unknown): string => text(value)?.trim() ?? ''
+/** These signs turn what follows them round: a program could pass for a picture by its name. */
+const turns = /[\u202a-\u202e\u2066-\u2069]/g
 /** A name or a title. Somebody may send a book in its place, and a line that long takes seconds to lay out. */
-export const line = (value: unknown): string => trimmed(value).slice(0, 160)
+export const line = (value: unknown): string => trimmed(value).slice(0, 160).replace(turns, '')
 /** The end of a file's name says what it is. */
-export const fileNameOf = (value: unknown): string => (text(value) ?? '').slice(-255)
+export const fileNameOf = (value: unknown): string => (text(value) ?? '').slice(-255).replace(turns, '')
 export const finite = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 export const positive = (value: unknown): number | undefined => {

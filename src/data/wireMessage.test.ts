@@ -34,6 +34,12 @@ describe('a message of the service', () => {
       { reactions: [{ emoji: ' ok ', user_ids: [7, 'a', ''] }, { emoji: ' ' }, null] },
       { reactions: [{ emoji: 'ok', count: 2, userIds: ['7', 'a'], self: false }] },
     ],
+    ['a reaction that nobody could take back', { reactions: [{ emoji: '..' }] }, { reactions: [] }],
+    [
+      'a program that looks like a picture',
+      { attachments: [{ file_name: 'photo\u202egnp.exe' }] },
+      { attachments: [{ fileName: 'photognp.exe' }] },
+    ],
     ['a preview without an address', { link_preview: { url: ' ', title: 'x' } }, { link_preview: null }],
     [
       'a title as long as a book',

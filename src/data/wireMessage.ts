@@ -1,5 +1,6 @@
 // Turns what the service sends, and other people wrote, into records whose every field has its type.
 // Nothing here throws: a wrong value becomes the field's default, an unusable element of a list is left out.
+import { canStandInPath } from './pathSegment'
 import type {
   AttachmentType,
   LinkPreview,
@@ -194,7 +195,7 @@ function normalizeMentions(value: unknown): WireMention[] | undefined {
 export function normalizeReactions(value: unknown, viewerId?: string): MessageReaction[] {
   return recordsOf(value, (wire) => {
     const emoji = line(wire.emoji)
-    if (!emoji) return null
+    if (!canStandInPath(emoji)) return null // whoever joined in could never take it back
     const userIds = listOf(wire.user_ids).map(keyOf).filter(Boolean)
     return {
       emoji,

@@ -43,7 +43,7 @@ export function daysSince(moment: Date): number {
 }
 
 export function parseMoment(moment: string | null | undefined): Date | null {
-  const date = new Date(moment?.trim() || NaN)
+  const date = new Date(String(moment).trim())
   return Number.isNaN(date.getTime()) ? null : date
 }
 

@@ -4,7 +4,17 @@ import { removal } from '@/core/errors'
 import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
 import { pathSegment } from '@/data/pathSegment'
-import { fieldsOf, finite, keyOf, line, listOf, recordsOf, text } from '@/data/wireFields'
+import {
+  fieldsOf,
+  fileNameOf,
+  finite,
+  keyOf,
+  line,
+  listOf,
+  recordsOf,
+  text,
+  type Fields,
+} from '@/data/wireFields'
 import { askSocial, authored, type Author } from '../socialApi'
 
 export type PostVisibility = 'everyone' | 'friends' | 'nobody'
@@ -138,13 +148,16 @@ function pollFromWire(value: unknown): PostPoll | null {
   }
 }
 
+const mediaFromWire = (wire: Fields): PostMedia | null =>
+  text(wire.media_id) ? ({ ...wire, file_name: fileNameOf(wire.file_name) } as PostMedia) : null
+
 function postFromWire(value: unknown): Post | null {
   const wire = authored(value)
   if (!wire) return null
   return {
     ...wire,
     text: text(wire.text) ?? '',
-    media: recordsOf(wire.media, (media) => (text(media.media_id) ? (media as unknown as PostMedia) : null)),
+    media: recordsOf(wire.media, mediaFromWire),
     poll: pollFromWire(wire.poll),
     repost_of: postFromWire(wire.repost_of),
     reactions: reactionsOf(wire.reactions),
