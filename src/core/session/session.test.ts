@@ -240,6 +240,7 @@ describe('signing out', () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {})
     await signInWith(tokensOf('anna'))
     beginUserSession('anna')
+    localStorage.setItem('draft', 'of anna')
     for (const step of [steps.withdrawPushToken, steps.endMessenger, steps.leavePage])
       step.mockRejectedValueOnce(new Error('no'))
     steps.forgetUser.mockImplementationOnce(() => {
@@ -291,6 +292,12 @@ describe('signing out', () => {
     push.give()
     await Promise.all([signOut, signIn])
     expect(stored().auth_token).toBe('access ben')
+  })
+
+  it('is made up for by the next sign-in where it never happened', async () => {
+    localStorage.setItem('draft', 'of anna')
+    await signInWith(tokensOf('ben'))
+    expect(stored()).toEqual({ auth_token: 'access ben', auth_refresh_token: 'refresh ben' })
   })
 })
 
