@@ -86,7 +86,7 @@ describe('the start of a session', () => {
 
 it.each([
   ['anna', '/messenger', { auth_token: 'renewed', auth_user_id: 'anna' }, 'goes on'],
-  ['anna', '/messenger', { auth_token: 'of ben' }, 'asks for a sign-in'],
+  ['anna', '/messenger', { auth_token: 'of ben', auth_refresh_token: 'of ben' }, 'asks for a sign-in'],
   ['anna', '/messenger', {}, 'asks for a sign-in'],
   ['anna', '/privacy', {}, 'loads its page again'],
   [null, '/login', { auth_token: 'of ben' }, 'loads its page again'],
@@ -98,6 +98,7 @@ it.each([
   const { currentUser: ownUser } = await import('./useAuth')
   const { authHttp } = await import('./http')
   const { clearAuthState } = await import('./signOut')
+  const { refreshTokens } = await import('./tokenRefresh')
   const [replace, reload] = [vi.spyOn(location, 'replace'), vi.spyOn(location, 'reload')]
   for (const leave of [replace, reload]) leave.mockReturnValue()
   const listen = vi.spyOn(window, 'addEventListener')
@@ -115,9 +116,10 @@ it.each([
     outcome === 'loads its page again' ? 1 : 0,
   ])
   if (outcome === 'goes on') return
-  // Until the page has gone, nothing in it may use the tokens of the other, or take them away.
+  // Until the page has gone, nothing in it may use the tokens of the other, use them up or take them away.
   const log = fakeService(() => ({ status: 200 }))
   await expect(authHttp.patch('/v1/users/me', {})).rejects.toThrow('session changed')
+  await refreshTokens()
   await clearAuthState()
   expect([log, { ...localStorage }]).toEqual([[], stored])
 })
