@@ -79,14 +79,16 @@ const reasons = {
   NSPhotoLibraryAddUsageDescription: 'To save photos and videos from your chats.',
   NSPhotoLibraryUsageDescription: 'To send photos and videos.',
 }
-enter(
-  'ios/App/App/Info.plist',
-  Object.entries(reasons).map(([name, reason]) => [
-    `<key>${name}</key>`,
-    `\t<key>${name}</key>\n\t<string>${reason}</string>\n`,
-    '</dict>\n</plist>',
-  ]),
-)
+const setting = (name, value) => [
+  `<key>${name}</key>`,
+  `\t<key>${name}</key>\n\t${value}\n`,
+  '</dict>\n</plist>',
+]
+enter('ios/App/App/Info.plist', [
+  ...Object.entries(reasons).map(([name, reason]) => setting(name, `<string>${reason}</string>`)),
+  // Calls and voice notes go on when the screen is locked.
+  setting('UIBackgroundModes', '<array><string>audio</string></array>'),
+])
 
 // The address for notifications reaches the page through the app's delegate, and is given to apps that are entitled alone.
 enter('ios/App/App/AppDelegate.swift', [
