@@ -92,7 +92,7 @@ it('keeps the draft while a message is edited, and both while the composer is aw
   expect(field().value).toBe('draft')
 })
 
-it('takes the preview off a message whose text stays as it is', async () => {
+it('takes the preview off a message whose text stays as it is, for good', async () => {
   const linkPreview = { url: 'https://a.example', title: 'A', telegram: null }
   const message = sampleMessage({ id: 5, content: 'See https://a.example', linkPreview })
   composer.setEditTarget(conversationId, message)
@@ -104,7 +104,14 @@ it('takes the preview off a message whose text stays as it is', async () => {
   await nextTick()
   document.querySelector<HTMLElement>('.preview button')!.click()
   press()
-  expect(emitted).toEqual([['edit', 5, message.content, null]])
+  composer.setEditTarget(conversationId, { ...message, linkPreview: null })
+  await nextTick()
+  await type('Read https://a.example')
+  press()
+  expect(emitted).toEqual([
+    ['edit', 5, message.content, null],
+    ['edit', 5, 'Read https://a.example', null],
+  ])
 })
 
 it('goes on with the message that is chosen while another one is changed', async () => {
