@@ -1,4 +1,5 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
+import { tellOtherWindows } from '@/core/otherWindows'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf, keyOf, line, text, type Fields } from '@/data/wireFields'
@@ -14,6 +15,8 @@ export async function askSocial<Result>(
 ): Promise<Result> {
   const url = `${settings.socialApiBase}/v1${path}`
   const answer = await chatApi.request({ url, method, data: body, params })
+  // What was only looked at has changed nothing: windows would make each other load for ever.
+  if (method !== 'get' && !/\/views?$/.test(path)) tellOtherWindows()
   return fieldsOf(answer.data)?.data as Result
 }
 

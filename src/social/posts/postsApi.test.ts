@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { fakeService } from '@/core/session/fakeService'
 import { applyPollVote } from './pollVote'
 import {
@@ -6,6 +6,7 @@ import {
   fetchPost,
   fetchWallPosts,
   publishPost,
+  registerPostView,
   sendPostComment,
   toggleReactionList,
   type PostPoll,
@@ -76,4 +77,17 @@ it('asks at the right address, whatever an id holds', async () => {
   ])
   expect(log.at(-1)!.body).toEqual({ text: 'Hi', parent_id: null })
   await expect(async () => fetchPost('..')).rejects.toThrow()
+})
+
+it('tells the other windows what was changed, but not what was looked at', async () => {
+  fakeService(() => ({ status: 200, body: {} }))
+  const told = vi.fn()
+  const window = new BroadcastChannel('parlivo-changes')
+  window.addEventListener('message', told)
+  await fetchPost('1')
+  await registerPostView('1')
+  await deletePostComment('1', '2')
+  await vi.waitFor(() => expect(told).toHaveBeenCalled())
+  expect(told).toHaveBeenCalledOnce()
+  window.close()
 })
