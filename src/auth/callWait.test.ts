@@ -11,7 +11,11 @@ import CallWaitPage from './CallWaitPage.vue'
 
 vi.mock('@/core/shell/AppShellLayout.vue', () => ({ default: { render: () => null } }))
 // Each test stands for a page of its own.
-vi.mock('@/core/session/generation', async (load) => ({ ...(await load<object>()), isPageUsed: () => false }))
+const page = vi.hoisted(() => ({ isUsed: false }))
+vi.mock('@/core/session/generation', async (load) => ({
+  ...(await load<object>()),
+  isPageUsed: () => page.isUsed,
+}))
 const blank = { render: () => null }
 const pages: Partial<Record<string, unknown>> = { AuthRouteShell, CallWaitPage }
 providePages(
@@ -119,4 +123,14 @@ it('leaves nobody signed in who cancels at that point', async () => {
   await wait(1)
   expect(router.currentRoute.value.fullPath).toBe('/login')
   expect(localStorage.getItem('auth_token')).toBeNull()
+})
+
+// The last one: its screen waits for the page to go.
+it('gives whoever signs in after somebody else a page of their own', async () => {
+  page.isUsed = true
+  const replace = vi.spyOn(location, 'replace').mockReturnValue()
+  service({ status: 401 })
+  await waitForCall()
+  await wait(4)
+  expect(replace).toHaveBeenCalledExactlyOnceWith('/contacts')
 })

@@ -4,6 +4,7 @@ import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
 import { useMessagesStore } from '@/messages/messagesStore'
+import { receive } from '@/messages/store/state'
 import { useComposerStore } from './composerStore'
 
 const key = 'parlivo-composer-drafts-v1'
@@ -67,10 +68,15 @@ it('ends a reply when a message is edited, and drops a quote with its reply', ()
   expect([store.getReplyTo(1), store.getEditText(1)]).toEqual([null, 'text'])
 })
 
-it('answers no deleted message', () => {
+it.each([
+  ['message', 6, 6],
+  ['history', 7, 0],
+])('answers nothing of a deleted %s', (_what, id, deletedId) => {
   const store = start()
-  store.setReplyTo(1, sampleMessage({ id: 6, content: 'secret' }), 'secret')
-  useMessagesStore().onRemoteMessageDeleted(1, 6)
+  const message = sampleMessage({ id, conversationId: 1, content: 'secret' })
+  receive(1, [message])
+  store.setReplyTo(1, message, 'secret')
+  useMessagesStore().onRemoteMessageDeleted(1, deletedId)
   expect([store.getReplyTo(1), store.getReplyQuote(1)]).toEqual([null, null])
 })
 
