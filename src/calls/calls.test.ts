@@ -290,6 +290,31 @@ it('becomes a video call when the other one turns the camera on, without showing
   expect([calls.endedReason, calls.remoteVideoTrack, voices()]).toEqual(['error', null, 0])
 })
 
+it('does not ring for ever when the line is gone and nothing more is heard', () => {
+  vi.useFakeTimers()
+  try {
+    for (const [stage, reason] of [
+      ['dialing', 'timeout'],
+      ['incoming', 'missed'],
+    ] as const) {
+      startAnew()
+      reach[stage]()
+      said.length = 0
+      vi.advanceTimersByTime(60_000)
+      expect([calls.endedReason, said]).toEqual([
+        reason,
+        stage === 'dialing' ? [['sendCallHangUp', 'call']] : [],
+      ])
+    }
+    startAnew()
+    reach.active()
+    vi.advanceTimersByTime(60_000)
+    expect(calls.stage).toBe('active')
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 it('shows for six seconds how it ended', () => {
   vi.useFakeTimers()
   try {

@@ -55,6 +55,8 @@ interface Call {
 }
 
 const endedMs = 6000
+/** The service ends a ring sooner. A device without a line does not hear of it, and would ring for ever. */
+const longestRingMs = 60_000
 
 const noCall = (): Call => ({
   direction: 'none',
@@ -195,6 +197,21 @@ export const useCallsStore = defineStore('calls', () => {
     if (call.callId) messengerRealtime.sendCallHangUp(call.callId)
     else messengerRealtime.sendCallCancel()
   }
+
+  function stopRinging(): void {
+    if (stage.value === 'incoming') return endCall('missed')
+    sayGoodbye()
+    endCall('timeout')
+  }
+  watch(
+    stage,
+    (now, _before, onCleanup) => {
+      if (now !== 'dialing' && now !== 'incoming') return
+      const timer = setTimeout(stopRinging, longestRingMs)
+      onCleanup(() => clearTimeout(timer))
+    },
+    { flush: 'sync' },
+  )
 
   /** Whoever leaves the messenger leaves the call; a phone that only rings goes on ringing elsewhere. */
   function leave(): void {

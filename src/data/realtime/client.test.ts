@@ -151,6 +151,17 @@ it('says first what it follows, then what was said to a call while the line was 
   ])
 })
 
+it('makes no call that was given up before the line was back', async () => {
+  await connected()
+  last().drop()
+  realtime.sendCallInvite('ben', 'audio')
+  realtime.sendCallCancel()
+  realtime.sendCallCancel() // of a call that had gone out
+  await wait(2000)
+  last().open()
+  expect(last().sent).toEqual([{ action: 'call_cancel' }])
+})
+
 it('says nothing for the next user that the one before meant to say', async () => {
   await connected()
   realtime.subscribeConversation(5)

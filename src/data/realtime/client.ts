@@ -97,7 +97,12 @@ export const messengerRealtime = {
     sendCallCommand({ action: 'call_reject', payload: { call_id: callId, reason } }),
   sendCallHangUp: (callId: string): void =>
     sendCallCommand({ action: 'call_hang_up', payload: { call_id: callId } }),
-  sendCallCancel: (): void => sendCallCommand({ action: 'call_cancel' }),
+  sendCallCancel(): void {
+    const waiting = callCommands.findIndex(({ action }) => action === 'call_invite')
+    // Nobody's phone rings for a call that was given up before the line was back.
+    if (waiting >= 0) callCommands.splice(waiting, 1)
+    else sendCallCommand({ action: 'call_cancel' })
+  },
   sendCallAddParticipant: (callId: string, userId: string): void =>
     sendCallCommand({
       action: 'call_add_participant',
