@@ -334,6 +334,7 @@ export const messengerChatsBe: BelarusianChats = {
         processing: 'Апрацоўваем відэа…',
         sending: 'Адпраўляем…',
         sent: 'Адпраўлена',
+        read: 'Прачытана',
         slowProcessing: 'Гэта даўжэй, чым звычайна',
         tooLong: 'Не больш за {max} сімвалаў',
         attach: 'Далучыць',

@@ -339,6 +339,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         processing: 'Processing video…',
         sending: 'Sending…',
         sent: 'Sent',
+        read: 'Read',
         slowProcessing: 'This is taking longer than usual',
         tooLong: 'Maximum {max} characters',
         attach: 'Attach',

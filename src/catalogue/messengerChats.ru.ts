@@ -336,6 +336,7 @@ export const messengerChatsRu = {
         processing: 'Обрабатываем видео…',
         sending: 'Отправляем…',
         sent: 'Отправлено',
+        read: 'Прочитано',
         slowProcessing: 'Это дольше обычного',
         tooLong: 'Не больше {max} символов',
         attach: 'Прикрепить',
