@@ -6,7 +6,7 @@ import {
 } from '@/data/conversationRecord'
 import { isHiddenUserName } from '@/data/specialUsers'
 import type { Conversation, ConversationRow } from '@/data/types'
-import { fieldsOf, finite, idOf, numeric, text, trimmed } from '@/data/wireFields'
+import { fieldsOf, finite, idOf, line, numeric, text } from '@/data/wireFields'
 import { isMessageType } from '@/data/wireMessage'
 
 const flag = (value: unknown): number => (value === true ? 1 : 0)
@@ -30,7 +30,7 @@ export function conversationRowFromWire(
   const kept = wire.last_message !== null && (last || lastAt) ? stored : null
   return {
     ...rowFromConversation(conversation, stored),
-    name: trimmed(wire.name) || null,
+    name: line(wire.name) || null,
     avatar_media_id:
       'avatar_media_id' in wire ? conversation.avatarMediaId : (stored?.avatar_media_id ?? null),
     unread_count: finite(wire.unread_count) ?? stored?.unread_count ?? 0,
