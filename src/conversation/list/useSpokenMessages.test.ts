@@ -23,6 +23,7 @@ it('says what comes in and what could not be sent, in words', async () => {
   const ben = { senderId: 'ben', senderName: 'Ben' }
   await says({ id: 1, createdAt: at(1) })
   expect(await says({ id: 2, ...ben, content: 'Hello', createdAt: at(2) })).toBe('Ben: Hello')
+  expect(await says({ id: 2, ...ben, content: 'Bye', createdAt: at(2) })).toBe('')
   const content = JSON.stringify({ event: 'call_missed', actor_id: 'ben', params: {} })
   expect(await says({ id: 3, ...ben, type: 'system', content, createdAt: at(3) })).toBe('Missed call')
   const unsent = { id: tempMessageIdBase + 1, content: 'On my way', status: 'failed', createdAt: at(4) }

@@ -17,7 +17,8 @@ export function useSpokenMessages(conversationId: number, messages: () => readon
 
   function sentenceOf(message: Message): string {
     const { type, content, senderId, senderName } = message
-    if (type !== 'system') return `${senderName}: ${wordsOf(message)}`
+    if (type !== 'system')
+      return `${senderName || t('messenger.conversation.mentionAnonymous')}: ${wordsOf(message)}`
     const findName = (id: string) => profiles.nameFor(id) ?? (id === senderId ? senderName : null)
     return systemMessageText(content, findName, currentUser.value?.id ?? null, t)
   }
@@ -25,6 +26,8 @@ export function useSpokenMessages(conversationId: number, messages: () => readon
   watch(
     () => messages().at(-1),
     (newest, before) => {
+      if (newest?.id === before?.id && newest?.content === before?.content) return
+      spoken.value = '' // it was changed or deleted, or there is something newer
       if (!newest || !before || newest.id === before.id || newest.senderId === currentUser.value?.id) return
       if (newest.createdAt <= before.createdAt || store.hasMoreNewer.get(conversationId)) return
       spoken.value = sentenceOf(newest)
