@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, defineComponent, effectScope, h, ref, type App, type Ref } from 'vue'
+import { computed, createApp, defineComponent, effectScope, h, ref, type App, type Ref } from 'vue'
 import { createRouter, createWebHistory, RouterView, type Router } from 'vue-router'
 import { leaveFor } from '../shell/useMessengerConversationRoute'
 import { hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
@@ -162,6 +162,28 @@ it('opens a page only after the step of a menu that closed while the page was lo
   history.back()
   await settled()
   expect(look()).toMatchObject({ path: '/chats', page: 'Chats' })
+})
+
+it('closes with the second of two quick presses what the page below has open, and does not leave it', async () => {
+  await router.push('/profile')
+  await router.push('/chats')
+  const isSearching = ref(true)
+  const scope = effectScope()
+  const isShown = computed(() => router.currentRoute.value.path === '/chats' && isSearching.value)
+  scope.run(() => useHistoryBackClose(isShown, () => (isSearching.value = false)))
+  await settled()
+  await router.push('/profile')
+  await settled()
+  guard.mockImplementationOnce(() => settled(50))
+  history.back()
+  await settled(10)
+  history.back()
+  await settled(150)
+  expect([look().path, isSearching.value, hasOpenOverlays()]).toEqual(['/chats', false, false])
+  history.back()
+  await settled()
+  expect(location.pathname).toBe('/profile')
+  scope.stop()
 })
 
 it('asks a call that stays open over other pages first, whatever opens and closes below it', async () => {

@@ -2,7 +2,7 @@
 // each open overlay, with the page's own address. The steps are counted, not tied to an overlay: a menu that closes
 // while a sheet opens hands its step on, and the history does not move at all.
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
-import { START_LOCATION, type Router } from 'vue-router'
+import { isNavigationFailure, NavigationFailureType, START_LOCATION, type Router } from 'vue-router'
 import { waitAtMost } from '../async'
 
 interface Overlay {
@@ -28,6 +28,8 @@ let held = 0
 /** How many of them the browser still has to take back for us. Until then the history is left alone. */
 let owed = 0
 const whenTaken: (() => void)[] = []
+/** Where Back or Forward leads to. What that page has open, and how many steps it needs, shows once it is there. */
+let arrivingAt: string | null = null
 /** When the page last began to unload; the browser may have stayed all the same. */
 let leftAt = -Infinity
 
@@ -41,6 +43,7 @@ function stepsHere(): number {
 
 /** Gives the history as many steps as there are open overlays. */
 function settleHistory(): void {
+  if (arrivingAt) return
   held = stepsHere()
   if (owed) return
   if (held > overlays.length) {
@@ -56,9 +59,9 @@ function settleHistory(): void {
   }
 }
 
-function putBack(before: Overlay[]): void {
+function putBack(before: Overlay[], settle = settleHistory): void {
   overlays.push(...before.splice(0).filter((overlay) => overlay.isOpen() && !overlays.includes(overlay)))
-  settleHistory()
+  settle()
 }
 
 /**
@@ -66,13 +69,18 @@ function putBack(before: Overlay[]): void {
  * difference whose step arrives first: so many are ours, and each one more closes an overlay.
  */
 function onStep(samePage: boolean): void {
+  if (samePage && arrivingAt) return // counted once the page is there
   const taken = samePage ? Math.max(0, held - stepsHere()) : Infinity
   const asked = taken > owed ? overlays.splice(-(taken - owed)) : []
   owed = Math.max(0, owed - taken)
   for (const overlay of [...asked].reverse()) overlay.close()
   // One that is busy stays open, and the next Back must not leave the page instead.
   if (samePage) void nextTick(() => putBack(asked))
-  else aside.push(...asked)
+  else {
+    aside.push(...asked)
+    held = stepsHere()
+    arrivingAt = location.href
+  }
   settleHistory()
   if (!owed) for (const go of whenTaken.splice(0)) go()
 }
@@ -156,8 +164,15 @@ export function keepOverlayStepsFrom(router: Router): void {
     if (from !== START_LOCATION) await overlayStepsTaken()
   })
   router.afterEach((_to, _from, failure) => {
-    if (failure) return
+    if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return // for the next one, which is under way
+    if (failure) return void (arrivingAt = null)
     owed = 0
-    void nextTick(() => putBack(aside)) // a page that was reloaded under an open overlay has a step too many
+    void nextTick(() => {
+      const hasArrived = arrivingAt === location.href
+      arrivingAt = null
+      // A page that was reloaded under an open overlay has a step too many.
+      putBack(aside, hasArrived ? () => onStep(true) : settleHistory)
+    })
   })
+  router.onError(() => void (arrivingAt = null))
 }
