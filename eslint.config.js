@@ -2,16 +2,20 @@ import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import prettier from 'eslint-config-prettier'
 
+const promises = (files, options) => ({
+  files: [files],
+  languageOptions: { parserOptions: { project: 'tsconfig.json', ...options } },
+  rules: { '@typescript-eslint/no-floating-promises': 'error' },
+})
+
 export default ts.config(
   { ignores: ['dist', 'node_modules', 'android', 'ios', 'tests/shots'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
-  {
-    files: ['**/*.{ts,vue}'],
-    languageOptions: { parserOptions: { project: 'tsconfig.json', extraFileExtensions: ['.vue'] } },
-    rules: { '@typescript-eslint/no-floating-promises': 'error' },
-  },
+  // Apart: beside other kinds of files, TypeScript is read much more slowly.
+  promises('**/*.ts'),
+  promises('**/*.vue', { extraFileExtensions: ['.vue'] }),
   {
     rules: {
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],

@@ -15,7 +15,7 @@ const check = (step) =>
     })
   })
 
-const results = await Promise.all(['types', 'lint', 'unit'].map(check))
+const results = await Promise.all(['types', 'lint', 'style', 'unit'].map(check))
 if (results.includes(false)) process.exit(1)
 
 console.log('\n=== browser') // on the production build
