@@ -24,6 +24,7 @@ export function useRowWindow(scrolled: () => number, rowHeight: number) {
   onBeforeUnmount(() => removeEventListener('resize', measure))
 
   return {
+    /** Also for each key: the browser tells of a scroll with the next frame only, and a quick hand has left the rows by then. */
     onScroll: () => (step.value = Math.max(0, Math.floor(scrolled() / rowHeight / stepRows))),
     first: computed(() => Math.max(0, step.value * stepRows - spare.value)),
     /** Exclusive */
