@@ -55,7 +55,63 @@ enter('android/app/src/main/AndroidManifest.xml', [
     `    <uses-permission android:name="android.permission.${name}" />\n`,
     '</manifest>',
   ]),
+  // An app sees only those others that it names: without them the choice of a photo would open files, not the camera.
+  [
+    '<queries>',
+    `
+    <queries>
+        <intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent>
+        <intent><action android:name="android.media.action.VIDEO_CAPTURE" /></intent>
+    </queries>
+`,
+    '</manifest>',
+  ],
 ])
+
+// A copy of the app's data would outlive a sign-out, with its tokens and chats. From Android 12 on, moving to a new phone
+// needs rules of its own.
+const rulesFile = 'android/app/src/main/res/xml/data_extraction_rules.xml'
+if (has('android') && !has(rulesFile))
+  writeFileSync(
+    resolve(root, rulesFile),
+    `<?xml version="1.0" encoding="utf-8"?>
+<data-extraction-rules>
+    <device-transfer>
+${['root', 'file', 'database', 'sharedpref', 'external'].map((domain) => `        <exclude domain="${domain}" />\n`).join('')}    </device-transfer>
+</data-extraction-rules>
+`,
+  )
+change('android/app/src/main/AndroidManifest.xml', (text) =>
+  text.replace(
+    'android:allowBackup="true"',
+    'android:allowBackup="false"\n        android:dataExtractionRules="@xml/data_extraction_rules"',
+  ),
+)
+
+// The page lies behind the system's bars, as Android 15 has it by itself, and makes room for the keyboard. Older ones than
+// Android 11 don't tell it of a keyboard: there it stays between the bars, and the system makes it smaller.
+change('android/app/src/main/java/app/parlivo/messenger/MainActivity.java', (text) =>
+  text.replace(
+    `import com.getcapacitor.BridgeActivity;
+
+public class MainActivity extends BridgeActivity {}`,
+    `import android.os.Build;
+import android.os.Bundle;
+import android.view.WindowManager;
+import androidx.activity.EdgeToEdge;
+import com.getcapacitor.BridgeActivity;
+
+public class MainActivity extends BridgeActivity {
+
+    @Override
+    protected void onCreate(Bundle savedInstanceState) {
+        if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.R) EdgeToEdge.enable(this);
+        else getWindow().setSoftInputMode(WindowManager.LayoutParams.SOFT_INPUT_ADJUST_RESIZE);
+        super.onCreate(savedInstanceState);
+    }
+}`,
+  ),
+)
 
 // Without the keys of a Firebase project the plugin would end the app as soon as notifications are allowed.
 if (!has('android/app/google-services.json'))

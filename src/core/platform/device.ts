@@ -25,6 +25,17 @@ export async function deviceName(): Promise<string> {
   }
 }
 
+let framed: Promise<boolean> | undefined
+
+/**
+ * Before Android 11 the system keeps the page between its bars and above its keyboard; everywhere else both lie over it.
+ */
+export const isFramedBySystem = (): Promise<boolean> =>
+  (framed ??= Device.getInfo().then(
+    ({ androidSDKVersion = Infinity }) => androidSDKVersion < 30,
+    () => false,
+  ))
+
 /** What the pages run in. Fails when the device does not tell. */
 export async function systemInfo(): Promise<{ platform: string; osVersion: string; webViewVersion: string }> {
   const { platform, osVersion, webViewVersion } = await Device.getInfo()

@@ -1,7 +1,7 @@
 // What a phone tells about its software keyboard: through the app's own plugin, which only Android has, or through the
 // stock one.
 import { Capacitor, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
-import { isPhone, platform } from './device'
+import { isFramedBySystem, isPhone, platform } from './device'
 import { listenTo } from './listener'
 
 export interface KeyboardEvents {
@@ -47,20 +47,16 @@ export function listenToKeyboard(events: KeyboardEvents): void {
       ({ height }) => events.inset(height),
       () => {},
     )
-  } else if (isPhone()) {
-    listenTo(async () =>
-      (await loadStock()).Keyboard.addListener('keyboardWillShow', (e) =>
-        events.willShow(e.keyboardHeight, undefined),
-      ),
-    )
-    listenTo(async () => (await loadStock()).Keyboard.addListener('keyboardDidShow', events.didShow))
-    listenTo(async () =>
-      (await loadStock()).Keyboard.addListener('keyboardWillHide', () =>
-        events.willHide(undefined, undefined),
-      ),
-    )
-    listenTo(async () => (await loadStock()).Keyboard.addListener('keyboardDidHide', events.didHide))
-  }
+  } else if (isPhone()) listenToStock(events).catch(() => {})
+}
+
+async function listenToStock({ willShow, didShow, willHide, didHide }: KeyboardEvents): Promise<void> {
+  if (await isFramedBySystem()) return // the page gets smaller by itself
+  const { Keyboard } = await loadStock()
+  listenTo(() => Keyboard.addListener('keyboardWillShow', (e) => willShow(e.keyboardHeight, undefined)))
+  listenTo(() => Keyboard.addListener('keyboardDidShow', didShow))
+  listenTo(() => Keyboard.addListener('keyboardWillHide', () => willHide(undefined, undefined)))
+  listenTo(() => Keyboard.addListener('keyboardDidHide', didHide))
 }
 
 export async function hideNativeKeyboard(): Promise<void> {

@@ -1,8 +1,11 @@
 import { SystemBars, SystemBarsStyle } from '@capacitor/core'
-import { isPhone } from './device'
+import { isFramedBySystem, isPhone } from './device'
 
-/** Light signs on a dark page, dark signs on a light one. */
+/** Light signs on a dark page, dark signs on a light one. Bars with a ground of their own have signs to suit it. */
 export function setSystemBarsDark(dark: boolean): void {
   if (!isPhone()) return
-  SystemBars.setStyle({ style: dark ? SystemBarsStyle.Dark : SystemBarsStyle.Light }).catch(() => {})
+  const style = dark ? SystemBarsStyle.Dark : SystemBarsStyle.Light
+  isFramedBySystem()
+    .then((isFramed) => (isFramed ? undefined : SystemBars.setStyle({ style })))
+    .catch(() => {})
 }
