@@ -1,5 +1,5 @@
 // Whatever comes in a list, the rest of it is shown.
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { fetchCallHistory } from './calls/callHistoryStore'
 import {
   fetchCommunities,
@@ -18,12 +18,9 @@ import { peerProfileFromWire } from './data/peerProfiles'
 import { fetchFeedPosts, fetchPost, fetchPostComments } from './social/posts/postsApi'
 import { fetchStoryAlbums, fetchStoryArchive, fetchStoryFeed } from './social/stories/storiesApi'
 
-/** What the service answers, whichever client asks */
+/** What the service answers */
 let data: unknown
-beforeEach(() => {
-  fakeService(() => ({ status: 200, body: { data } }))
-  vi.stubGlobal('fetch', async () => Response.json({ data }))
-})
+beforeEach(() => void fakeService(() => ({ status: 200, body: { data } })))
 
 const user = { id: 'ben', name: 'Ben' }
 const entry = { user: { id: 'ben' } }

@@ -1,6 +1,5 @@
 // The service of communities, and where the chat service keeps the messages of a channel.
 import { ChatApiError, chatRequest, createChatClient } from '@/data/chatTransport'
-import { pathSegment } from '@/data/pathSegment'
 import {
   fieldsOf,
   finite,
@@ -13,6 +12,7 @@ import {
   type Fields,
 } from '@/data/wireFields'
 import { removal } from '@/core/errors'
+import { pathSegment } from '@/core/pathSegment'
 import { settings } from '@/core/settings'
 import type {
   Community,

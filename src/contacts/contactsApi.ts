@@ -1,8 +1,8 @@
 // What the auth service knows of the viewer's contacts: the book, requests, blocking and invite codes.
+import { pathSegment } from '@/core/pathSegment'
 import type { ContactCard } from '@/core/texts/contactCard'
 import { removal, RequestError } from '@/core/errors'
 import { authHttp } from '@/core/session/http'
-import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, idOf, keyOf, line, recordsOf, text } from '@/data/wireFields'
 
 /** Pictures do not come with it: ask the peer profiles for them. */

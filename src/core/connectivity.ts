@@ -2,6 +2,7 @@
 // lost probe says nothing; a failure is shown once it was seen twice in a row.
 import { readonly, ref } from 'vue'
 import { abortAfter } from './async'
+import { onLookAgain } from './platform/lifecycle'
 import { settings } from './settings'
 
 export type ConnectivityState = 'ok' | 'no_network' | 'service_down' | 'vpn'
@@ -95,8 +96,7 @@ export function startConnectivityMonitor(): void {
     equalFailures = failuresToShow
     state.value = 'no_network'
   })
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) return
+  onLookAgain(() => {
     equalFailures = 0
     lastFailure = null
     probeIn(afterReturnMs)

@@ -6,7 +6,7 @@ interface RequestFailure {
   /** The request client's code: "ERR_NETWORK" when the server is out of reach. */
   code?: string
   /** What the server answered, if it did. */
-  response?: { status: number; data: unknown }
+  response?: { status: number; statusText?: string; data: unknown }
 }
 
 /** What the request clients throw. No headers, no body that was sent: errors are written to the log. */
@@ -15,7 +15,7 @@ export class RequestError extends Error implements RequestFailure {
   readonly method: string
   readonly path: string
   readonly code?: string
-  readonly response?: { status: number; data: unknown }
+  readonly response?: RequestFailure['response']
 
   constructor(message: string, { method, path, code, response }: RequestFailure) {
     super(message)

@@ -1,5 +1,5 @@
 import { onMounted, onScopeDispose, readonly, ref, type Ref } from 'vue'
-import { onActiveChange } from './platform/lifecycle'
+import { onLookChange } from './platform/lifecycle'
 
 let inForeground = true
 
@@ -10,16 +10,11 @@ export const isAppInForeground = (): boolean => inForeground
 /** Whether somebody looks at the app, for as long as the calling component lives. */
 export function useAppForeground(): Readonly<Ref<boolean>> {
   const isForeground = ref(true)
-  const look = () => (isForeground.value = document.visibilityState === 'visible')
   let stop = () => {}
   onMounted(() => {
-    look()
-    document.addEventListener('visibilitychange', look)
-    stop = onActiveChange((active) => (isForeground.value = active))
+    isForeground.value = document.visibilityState === 'visible'
+    stop = onLookChange((isLooking) => (isForeground.value = isLooking))
   })
-  onScopeDispose(() => {
-    document.removeEventListener('visibilitychange', look)
-    stop()
-  })
+  onScopeDispose(() => stop())
   return readonly(isForeground)
 }

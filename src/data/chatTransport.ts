@@ -1,15 +1,8 @@
-// A light client for JSON requests to the chat service and the services built like it. It has no time-out of its own:
-// posting a message with many files may take minutes.
+// What the chat service, and those built like it, answer or refuse. These requests have no time-out of their own: posting a
+// message with many files may take minutes.
 import { RequestError, statusOf } from '@/core/errors'
 import { parsed } from '@/core/json'
-import {
-  getSessionGeneration,
-  isStaleGeneration,
-  runInSession,
-  StaleSessionError,
-} from '@/core/session/generation'
-import { recoverFromUnauthorized } from '@/core/session/tokenRefresh'
-import { getAccessToken } from '@/core/session/tokenStore'
+import { chatApi, type RequestOptions } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf, text, trimmed } from './wireFields'
 
@@ -38,18 +31,13 @@ export const isOutage = (error: unknown): boolean =>
 /** What was asked for does not exist, or not for this user. */
 export const isGone = (error: unknown): boolean => [403, 404, 410].includes(statusOf(error) ?? 0)
 
-export interface ChatRequestOptions {
+export interface ChatRequestOptions extends Pick<RequestOptions, 'headers' | 'skipAuth' | 'silentOnError'> {
   method?: string
   /** Empty values are left out. */
   query?: Record<string, string | number | boolean | null | undefined>
-  headers?: Record<string, string>
-  /** Texts, forms and bytes go out as they are, everything else as JSON. */
+  /** Forms and bytes go out as they are, everything else as JSON. */
   body?: unknown
   timeoutMs?: number
-  /** Sends no token. */
-  skipAuth?: boolean
-  /** A refused token is a failure like any other: it is not renewed, and nobody is signed out. */
-  silentOnError?: boolean
 }
 
 /**
@@ -61,87 +49,22 @@ export type ChatRequest = <Body = unknown>(
   options?: ChatRequestOptions,
 ) => Promise<Body | undefined>
 
-interface RawAnswer {
-  ok: boolean
-  status: number
-  statusText: string
-  body: string
-}
-
-export function createChatClient(baseUrl: string): ChatRequest {
-  const base = baseUrl.replace(/\/$/, '')
-
-  async function request<Body>(path: string, options: ChatRequestOptions = {}): Promise<Body | undefined> {
-    const generation = getSessionGeneration()
-    const token = options.skipAuth ? null : await getAccessToken()
-    if (isStaleGeneration(generation)) throw new StaleSessionError()
-
-    let answer = await send(base, path, options, token)
-    if (answer.status === 401 && !options.skipAuth && !options.silentOnError) {
-      const renewed = await recoverFromUnauthorized(generation, token)
-      if (renewed) answer = await send(base, path, options, renewed)
+export function createChatClient(baseURL: string): ChatRequest {
+  return async (path, { query, body, timeoutMs = 0, ...options } = {}) => {
+    const request = { ...options, baseURL, url: path, params: query, data: body, timeout: timeoutMs }
+    try {
+      const { data } = await chatApi.request<string>({ ...request, responseType: 'text' })
+      return data.trim() ? JSON.parse(data) : undefined
+    } catch (error) {
+      throw error instanceof RequestError && error.response ? refusalFrom(error.response) : error
     }
-    if (!answer.ok) throw errorFrom(answer)
-    return answer.body.trim() ? (JSON.parse(answer.body) as Body) : undefined
   }
-
-  return (path, options) => runInSession(() => request(path, options))
 }
 
 export const chatRequest = createChatClient(settings.chatApiBase)
 
-async function send(
-  base: string,
-  path: string,
-  { method = 'GET', query, headers, body, timeoutMs = 0 }: ChatRequestOptions,
-  token: string | null,
-): Promise<RawAnswer> {
-  const controller = new AbortController()
-  const timer = timeoutMs > 0 ? setTimeout(() => controller.abort(), timeoutMs) : undefined
-  try {
-    const response = await fetch(addressOf(base, path, query), {
-      method,
-      headers: {
-        // A form names its own type, with the boundary between its parts.
-        ...(body instanceof FormData ? {} : { 'Content-Type': 'application/json' }),
-        ...headers,
-        ...(token ? { Authorization: `Bearer ${token}` } : {}),
-      },
-      body: isSentAsIs(body) ? body : JSON.stringify(body),
-      signal: controller.signal,
-    })
-    const { ok, status, statusText } = response
-    return { ok, status, statusText, body: await response.text() }
-  } catch (error) {
-    throw new RequestError(error instanceof Error ? error.message : 'Request failed', {
-      method,
-      path: path.replace(/\?.*/, ''),
-      code: controller.signal.aborted ? 'ECONNABORTED' : 'ERR_NETWORK',
-    })
-  } finally {
-    clearTimeout(timer)
-  }
-}
-
-function addressOf(base: string, path: string, query: ChatRequestOptions['query'] = {}): string {
-  const given = Object.entries(query).flatMap(([name, value]) =>
-    value == null ? [] : [[name, String(value)]],
-  )
-  if (!given.length) return base + path
-  return `${base}${path}${path.includes('?') ? '&' : '?'}${new URLSearchParams(given)}`
-}
-
-const isSentAsIs = (body: unknown): body is BodyInit | undefined =>
-  body === undefined ||
-  typeof body === 'string' ||
-  body instanceof FormData ||
-  body instanceof URLSearchParams ||
-  body instanceof Blob ||
-  body instanceof ArrayBuffer ||
-  ArrayBuffer.isView(body)
-
-function errorFrom({ status, statusText, body }: RawAnswer): ChatApiError {
-  const answer = fieldsOf(parsed(body))
+function refusalFrom({ status, statusText, data }: NonNullable<RequestError['response']>): ChatApiError {
+  const answer = fieldsOf(parsed(data as string))
   const inner = fieldsOf(answer?.error)
   const code = text(answer?.code) || text(inner?.code) || text(answer?.error) || 'unknown_error'
   const message = trimmed(answer?.message) || trimmed(inner?.message) || statusText || 'Request failed'

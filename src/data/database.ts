@@ -1,7 +1,7 @@
 // The signed-in user's local cache: one SQLite database per user, opened once and shared by everybody who reads or
 // writes it. Without one the app runs on without a cache.
 import { isPhone } from '@/core/platform/device'
-import { onActiveChange } from '@/core/platform/lifecycle'
+import { onLookAgain } from '@/core/platform/lifecycle'
 import { dropAllTables, runMigrations } from './migrations'
 import type { DatabaseConnection, SqliteBinding } from './sqlite/binding'
 
@@ -180,11 +180,7 @@ export async function initDatabase(userId: string): Promise<void> {
   }
   if (!listensForResume) {
     listensForResume = true
-    onActiveChange((active) => void (active && reconnect()))
-    if (!isPhone() && typeof document !== 'undefined')
-      document.addEventListener('visibilitychange', () => {
-        if (document.visibilityState === 'visible') void tryAgain()
-      })
+    onLookAgain(() => void (isPhone() ? reconnect() : tryAgain()))
   }
   void purgeLegacyDatabase()
   await getDatabase()

@@ -1,8 +1,8 @@
 // Files on the chat service: sending them, the short-lived addresses they are read from, taking them back.
+import { pathSegment } from '@/core/pathSegment'
 import { chatApi, LONG_REQUEST_TIMEOUT_MS } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { createDebugTrace } from './debugTrace'
-import { pathSegment } from './pathSegment'
 
 export interface MediaUploadResult {
   media_id: string

@@ -81,8 +81,6 @@ export function systemEventUserIds({ actor_id: actor, target_ids: targets }: Sys
   return [...new Set(actor && actor !== 'system' ? [actor, ...targets] : targets)]
 }
 
-export const isCallSystemEvent = ({ event }: SystemEvent): boolean => event.startsWith('call_')
-
 /** 59.6 seconds are 1:00, an hour more is 1:01:00. */
 export function formatCallDuration(seconds: number | null | undefined): string {
   const total = Math.max(0, Math.round(seconds ?? 0))

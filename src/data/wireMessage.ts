@@ -1,6 +1,6 @@
 // Turns what the service sends, and other people wrote, into records whose every field has its type.
 // Nothing here throws: a wrong value becomes the field's default, an unusable element of a list is left out.
-import { canStandInPath } from './pathSegment'
+import { canStandInPath } from '@/core/pathSegment'
 import type {
   AttachmentType,
   LinkPreview,

@@ -1,13 +1,12 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
+import { fakeService, type Asked } from '@/core/session/fakeService'
 import { fetchSharedLinks, loadSharedMediaAround } from './sharedMedia'
 
-const asked: string[] = []
+let asked: Asked[] = []
 function answerWith(pages: unknown[][]) {
-  asked.length = 0
-  vi.stubGlobal('fetch', async (address: string) => {
-    asked.push(new URL(address).search)
+  asked = fakeService(() => {
     const data = pages[asked.length - 1] ?? []
-    return new Response(JSON.stringify({ data, meta: { has_more: asked.length < pages.length } }))
+    return { status: 200, body: { data, meta: { has_more: asked.length < pages.length } } }
   })
 }
 
@@ -40,6 +39,6 @@ it.each([
   const { messages, hasMore } = await loadSharedMediaAround(1, 'image', id, 'anna')
   expect(messages.map((message) => message.id).sort()).toEqual(found)
   expect(asked).toHaveLength(requests)
-  expect(asked[1] ?? '').toContain(requests > 1 ? 'kind=photo&limit=50&before_id=8' : '')
+  if (requests > 1) expect(asked[1]!.address).toContain('kind=photo&limit=50&before_id=8')
   expect(hasMore).toBe(true)
 })

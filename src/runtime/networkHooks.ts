@@ -1,7 +1,7 @@
 // Keeps the connection in step with the device's network, and with the app's return to the front.
 import { onChangeInOtherWindow } from '@/core/otherWindows'
 import { isPhone } from '@/core/platform/device'
-import { onActiveChange } from '@/core/platform/lifecycle'
+import { onLookAgain } from '@/core/platform/lifecycle'
 import { onNetworkChange } from '@/core/platform/network'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useMessagesStore } from '@/messages/messagesStore'
@@ -19,19 +19,14 @@ export function bindMessengerNetwork(): void {
     messengerRealtime.reconnect()
     void useMessagesStore().flushMediaOutboxQueue()
   })
-  // The phone may have slept through events on a connection that still looks open.
-  onActiveChange((isActive) => {
-    if (!isActive) return
+  // No event tells of pins and of one's own names for others.
+  const lookAtChats = () => void (useMessengerRuntimeStore().isReady && refreshChatList())
+  onChangeInOtherWindow(lookAtChats)
+  onLookAgain(() => {
+    if (!isPhone()) return lookAtChats()
+    // It may have slept through events on a connection that still looks open.
     messengerRealtime.reconnect()
     const { isReady, userId } = useMessengerRuntimeStore()
     if (isReady && userId) catchUp(userId, false)
   })
-  // No event tells of pins and of one's own names for others. Phones ask again with all the rest.
-  const lookAtChats = () => void (useMessengerRuntimeStore().isReady && refreshChatList())
-  onChangeInOtherWindow(lookAtChats)
-  if (!isPhone())
-    globalThis.document?.addEventListener(
-      'visibilitychange',
-      () => document.visibilityState === 'visible' && lookAtChats(),
-    )
 }

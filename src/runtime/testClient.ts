@@ -55,9 +55,9 @@ async function loadClient(
     ...(await original<object>()),
     onNetworkChange: (listener: (isOnline: boolean) => void) => network.push(listener),
   }))
-  const active: ((isActive: boolean) => void)[] = []
+  const looks: (() => void)[] = []
   vi.doMock('@/core/platform/lifecycle', () => ({
-    onActiveChange: (listener: (isActive: boolean) => void) => active.push(listener),
+    onLookAgain: (listener: () => void) => looks.push(listener),
   }))
   // There is one pinia in a process, and it knows one active set of stores.
   vi.doMock('pinia', async (original) => {
@@ -100,7 +100,7 @@ async function loadClient(
     cacheWritten,
     setInForeground: setAppForegroundFlag,
     changeNetwork: (isOnline: boolean) => network.forEach((listener) => listener(isOnline)),
-    wakeUp: () => active.forEach((listener) => listener(true)),
+    wakeUp: () => looks.forEach((listener) => listener()),
 
     /** Completes when the chats of this device can be read; the connection may still be on its way. */
     async start() {

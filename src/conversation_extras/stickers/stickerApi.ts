@@ -1,7 +1,7 @@
 // Sticker packs and favourites on the chat service.
 import { removal } from '@/core/errors'
+import { pathSegment } from '@/core/pathSegment'
 import { chatRequest } from '@/data/chatTransport'
-import { pathSegment } from '@/data/pathSegment'
 import { fieldsOf, listOf, numeric, orZero } from '@/data/wireFields'
 
 export interface Sticker {

@@ -1,5 +1,6 @@
 // The auth service's calls about passkeys, and the two forms of what they carry: JSON there, bytes at the browser.
 import { removal } from '@/core/errors'
+import { pathSegment } from '@/core/pathSegment'
 import type { AuthTokens } from '@/core/session/authApi'
 import { authHttp } from '@/core/session/http'
 import { base64UrlDecode, base64UrlEncode } from './base64url'
@@ -59,7 +60,7 @@ export const listPasskeyCredentials = async () =>
   ).data.data?.filter(Boolean) ?? []
 
 export async function deletePasskeyCredential(id: string): Promise<void> {
-  await removal(authHttp.delete(`/v1/auth/passkey/credentials/${encodeURIComponent(id)}`))
+  await removal(authHttp.delete(`/v1/auth/passkey/credentials/${pathSegment(id)}`))
 }
 
 export const beginPasskeyLogin = () =>

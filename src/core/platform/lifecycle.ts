@@ -1,4 +1,4 @@
-// The app as the phone sees it: in front or not, its Back button, its version. In a browser nothing here happens; the
+// The app as the phone sees it: in front or not, its Back button, its version. In a browser nothing of it happens; the
 // page's own visibility says there whether somebody looks.
 import { App } from '@capacitor/app'
 import { isPhone } from './device'
@@ -11,6 +11,18 @@ export const onActiveChange = (callback: (active: boolean) => void): (() => void
   isPhone()
     ? listenTo(() => App.addListener('appStateChange', ({ isActive }) => callback(isActive)))
     : nothing
+
+/** The same for the page of a browser, too: whether somebody looks at it. */
+export function onLookChange(callback: (isLooking: boolean) => void): () => void {
+  if (isPhone()) return onActiveChange(callback)
+  const look = () => callback(document.visibilityState === 'visible')
+  globalThis.document?.addEventListener('visibilitychange', look)
+  return () => document.removeEventListener('visibilitychange', look)
+}
+
+/** Calls back whenever somebody looks at the app again. Answers how to stop. */
+export const onLookAgain = (callback: () => void): (() => void) =>
+  onLookChange((isLooking) => isLooking && callback())
 
 export const isActive = async (): Promise<boolean> =>
   isPhone() ? (await App.getState()).isActive : document.visibilityState === 'visible'

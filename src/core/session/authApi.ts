@@ -1,4 +1,5 @@
 // The auth service's calls about the own account.
+import { pathSegment } from '@/core/pathSegment'
 import { authHttp } from './http'
 
 export type Visibility = 'everyone' | 'friends' | 'nobody'
@@ -70,8 +71,7 @@ export const authApi = {
     (await authHttp.post<Callcheck>('/v1/auth/callcheck/init', { phone })).data,
   /** The check's own number, not an HTTP status: 401 says that the call was received. */
   getCallcheckStatus: async (checkId: string) =>
-    (await authHttp.get<{ status: number }>(`/v1/auth/callcheck/${encodeURIComponent(checkId)}/status`)).data
-      .status,
+    (await authHttp.get<{ status: number }>(`/v1/auth/callcheck/${pathSegment(checkId)}/status`)).data.status,
   verifyCallcheck: async (checkId: string, createIfMissing = false) =>
     (
       await authHttp.post<AuthTokens>('/v1/auth/callcheck/verify', {

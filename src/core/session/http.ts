@@ -13,17 +13,25 @@ const timeoutMs = 10_000
 /** For uploads and whatever else may take minutes. */
 export const LONG_REQUEST_TIMEOUT_MS = 600_000
 
-type Options = Omit<RequestConfig, 'url' | 'method' | 'baseURL'>
+/** `baseURL` is that of another service than the client's own. */
+export interface RequestOptions extends Omit<RequestConfig, 'url' | 'method'> {
+  /** Sends no token. */
+  skipAuth?: boolean
+  /** A refused token is a failure like any other: it is not renewed, and nobody is signed out. */
+  silentOnError?: boolean
+}
+
+/** `url` is a path below the service's address ("/v1/users/me") or a whole address. */
+type Request = RequestOptions & { url: string; method?: string }
 
 export interface HttpClient {
-  /** `url` is a path below the service's address ("/v1/users/me") or a whole address. */
-  request<Body = unknown>(config: Options & { url: string; method?: string }): Promise<Answer<Body>>
-  get<Body = unknown>(url: string, options?: Options): Promise<Answer<Body>>
+  request<Body = unknown>(config: Request): Promise<Answer<Body>>
+  get<Body = unknown>(url: string, options?: RequestOptions): Promise<Answer<Body>>
   /** A body goes into the option `data`. */
-  delete<Body = unknown>(url: string, options?: Options): Promise<Answer<Body>>
-  post<Body = unknown>(url: string, data?: unknown, options?: Options): Promise<Answer<Body>>
-  put<Body = unknown>(url: string, data?: unknown, options?: Options): Promise<Answer<Body>>
-  patch<Body = unknown>(url: string, data?: unknown, options?: Options): Promise<Answer<Body>>
+  delete<Body = unknown>(url: string, options?: RequestOptions): Promise<Answer<Body>>
+  post<Body = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<Answer<Body>>
+  put<Body = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<Answer<Body>>
+  patch<Body = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<Answer<Body>>
 }
 
 const isCancelled = (error: unknown) => error instanceof RequestError && error.code === 'ERR_CANCELED'
@@ -37,7 +45,8 @@ interface Behaviour {
 }
 
 function createClient({ baseURL, recoversOn, reportsCancelling }: Behaviour): HttpClient {
-  async function request<Body>(config: Options & { url: string; method?: string }): Promise<Answer<Body>> {
+  async function request<Body>(config: Request): Promise<Answer<Body>> {
+    const { skipAuth, silentOnError } = config
     const generation = getSessionGeneration()
 
     async function attempt(token: string | null): Promise<Answer<Body>> {
@@ -49,7 +58,7 @@ function createClient({ baseURL, recoversOn, reportsCancelling }: Behaviour): Ht
         ...(token ? { Authorization: `Bearer ${token}` } : {}),
       }
       try {
-        const answer = await sendRequest<Body>({ timeout: timeoutMs, ...config, baseURL, headers })
+        const answer = await sendRequest<Body>({ timeout: timeoutMs, baseURL, ...config, headers })
         if (!isStaleGeneration(generation)) return answer
       } catch (error) {
         if (!isStaleGeneration(generation) || (reportsCancelling && isCancelled(error))) throw error
@@ -57,12 +66,12 @@ function createClient({ baseURL, recoversOn, reportsCancelling }: Behaviour): Ht
       throw new StaleSessionError()
     }
 
-    const token = await getAccessToken()
+    const token = skipAuth ? null : await getAccessToken()
     if (isStaleGeneration(generation)) throw new StaleSessionError() // the token is the next user's
     try {
       return await attempt(token)
     } catch (error) {
-      if (!isUnauthorized(error) || !recoversOn(config.url)) throw error
+      if (!isUnauthorized(error) || skipAuth || silentOnError || !recoversOn(config.url)) throw error
       const renewed = await recoverFromUnauthorized(generation, token)
       if (!renewed) throw error
       return attempt(renewed)

@@ -32,11 +32,13 @@ export async function sendRequest<Body>(config: RequestConfig): Promise<Answer<B
     // The client's own failure holds the token and everything that was sent, so none of it goes further.
     // Without a code the client itself could not be loaded: the server is out of reach.
     const { message, code = 'ERR_NETWORK', response } = error as AxiosError
+    // When it had agreed, the line broke off in the middle of the answer: none has come.
+    const refusal = response && response.status >= 300 ? response : undefined
     throw new RequestError(message, {
       method: (config.method ?? 'get').toUpperCase(),
       path: (config.url ?? '').replace(/[?#].*/, ''),
       code,
-      response: response && { status: response.status, data: response.data },
+      response: refusal && { status: refusal.status, statusText: refusal.statusText, data: refusal.data },
     })
   }
 }

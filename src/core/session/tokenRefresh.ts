@@ -1,7 +1,7 @@
 // Renews the short-lived access token: when the server turns it down, at launch, and on every return to the app.
 import { shareRunning, waitAtMost } from '@/core/async'
 import { RequestError } from '@/core/errors'
-import { onActiveChange } from '@/core/platform/lifecycle'
+import { onLookAgain } from '@/core/platform/lifecycle'
 import { settings } from '@/core/settings'
 import { getSessionGeneration, holdSession, isStaleGeneration, StaleSessionError } from './generation'
 import { sendRequest } from './request'
@@ -131,16 +131,4 @@ export async function refreshTokensOnLaunch(): Promise<void> {
 }
 
 /** Renews the token on every return to the app. Answers how to stop. */
-export function installTokenAutoRefresh(): () => void {
-  const onVisible = () => {
-    if (document.visibilityState === 'visible') void ensureFreshAccessToken()
-  }
-  document.addEventListener('visibilitychange', onVisible)
-  const stopFollowing = onActiveChange((active) => {
-    if (active) void ensureFreshAccessToken()
-  })
-  return () => {
-    document.removeEventListener('visibilitychange', onVisible)
-    stopFollowing()
-  }
-}
+export const installTokenAutoRefresh = (): (() => void) => onLookAgain(() => void ensureFreshAccessToken())

@@ -1,6 +1,7 @@
 // Conversations on the chat service, and the copy of the chat list on this device.
 import { removal, RequestError } from '@/core/errors'
 import { tellOtherWindows } from '@/core/otherWindows'
+import { pathSegment } from '@/core/pathSegment'
 import { chatApi } from '@/core/session/http'
 import { isGone } from '@/data/chatTransport'
 import { conversationFromWire, sortConversations } from '@/data/conversationRecord'
@@ -10,7 +11,6 @@ import {
   listCachedConversations,
   upsertCachedConversations,
 } from '@/data/messageDao/conversations'
-import { pathSegment } from '@/data/pathSegment'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { Conversation } from '@/data/types'
 import { fieldsOf, finite, idOf, listOf, text, type Fields } from '@/data/wireFields'

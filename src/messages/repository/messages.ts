@@ -1,8 +1,8 @@
 // Messages on the chat service, and how its answers become the messages of this client.
+import { pathSegment } from '@/core/pathSegment'
 import { chatApi } from '@/core/session/http'
 import { removal } from '@/core/errors'
 import { ChatApiError, chatRequest, type ChatRequestOptions } from '@/data/chatTransport'
-import { pathSegment } from '@/data/pathSegment'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { LinkPreview, MentionSpan, Message, PostShareRef, WireMessage } from '@/data/types'
 import { fieldsOf, recordsOf } from '@/data/wireFields'

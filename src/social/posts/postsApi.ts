@@ -1,9 +1,9 @@
 // Posts as the service sends them: they keep its names everywhere. A post stands on the wall of a person ("user"), of a
 // group or of a channel.
 import { removal } from '@/core/errors'
+import { pathSegment } from '@/core/pathSegment'
 import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
-import { pathSegment } from '@/data/pathSegment'
 import {
   fieldsOf,
   fileNameOf,

@@ -1,6 +1,6 @@
 // Stories as the service sends them: they keep its names everywhere.
 import { removal } from '@/core/errors'
-import { pathSegment } from '@/data/pathSegment'
+import { pathSegment } from '@/core/pathSegment'
 import { fieldsOf, keyOf, line, recordsOf, text, type Fields } from '@/data/wireFields'
 import { answered, askSocial, authored } from '../socialApi'
 
