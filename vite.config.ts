@@ -1,10 +1,38 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { localService } from './service/plugin.ts'
 
+/** Lists in the page what the client loads later, for src/core/lateFiles.ts: all but the labs and the large QR reader. */
+const listLateFiles = (): Plugin => ({
+  name: 'parlivo-late-files',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle = {} }) {
+      const files = new Set<string>()
+      const add = (name: string): void => {
+        const file = bundle[name]
+        if (files.has(name) || file?.type !== 'chunk') return
+        files.add(name)
+        file.imports.forEach(add) // first: styles must follow those that they change
+        file.viteMetadata?.importedCss.forEach((style) => files.add(style))
+      }
+      for (const [name, file] of Object.entries(bundle))
+        if (file.type === 'chunk' && !file.moduleIds.some((id) => /[\\/](labs|zxing-wasm)[\\/]/.test(id)))
+          add(name)
+      const children = [...files]
+        .filter((name) => !html.includes(name))
+        .map((name) => {
+          const rel = name.endsWith('.css') ? 'stylesheet' : 'modulepreload'
+          return { tag: 'link', attrs: { rel, href: `/${name}` } }
+        })
+      return [{ tag: 'template', children, injectTo: 'body' }]
+    },
+  },
+})
+
 export default defineConfig({
-  plugins: [vue(), localService()],
+  plugins: [vue(), listLateFiles(), localService()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { host: 'localhost', port: Number(process.env.PORT) || 5173, strictPort: true },
   preview: { host: 'localhost', port: Number(process.env.PORT) || 5173, strictPort: true },

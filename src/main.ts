@@ -9,7 +9,6 @@ import { isPhone } from './core/platform/device'
 import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
-import { followNewVersions } from './core/newVersion'
 import { refuseStrayFiles } from './core/strayFiles'
 import { returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { wire } from './wiring'
@@ -17,7 +16,6 @@ import { wire } from './wiring'
 async function bootstrapApp(): Promise<void> {
   try {
     installHapticTestHooks()
-    followNewVersions()
     refuseStrayFiles()
     returnFocusAfterWaiting()
     wire()

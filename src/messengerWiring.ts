@@ -1,19 +1,15 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { findCircleSource } from './bubbles/circleSource'
-import { loadRoomClient } from './calls/CallMediaRoom'
 import { followCommunities } from './communities/communityEvents'
 import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
-import { keepPageWhile } from './core/newVersion'
 import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
 import { lateComponent } from './core/ui/lateComponent'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './data/realtime/contacts'
 import { provideThumbnailFiles } from './data/signedMedia'
 import { ensureMediaCached, getCachedMediaEntry } from './messages/mediaCache'
-import { keepTrying } from './messages/repository/keepTrying'
-import { hasUnsavedMedia } from './messages/repository/mediaSend'
 import { keepUnsentBeyondPage } from './messages/store/leavingPage'
 import { voicePlaybackStore } from './messages/voicePlaybackStore'
 import { provideCallHandlers } from './runtime/callEvents'
@@ -29,7 +25,6 @@ provideThumbnailFiles(async (mediaId) => {
 
 provideCallHandlers(async () => (await import('./calls/callsStore')).useCallsStore())
 keepUnsentBeyondPage()
-keepPageWhile(hasUnsavedMedia)
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)
 
@@ -45,12 +40,5 @@ fillShell({
   player: voicePlaybackStore,
   communityOf: communityUnder,
 })
-
-// Wanted without a warning, perhaps on a bad line, or when a new version has taken the files off the server.
-const withoutWarning = async () => {
-  await Promise.all([import('./calls/CallOverlay.vue'), import('./messages/viewer/ViewerScreen.vue')])
-  await loadRoomClient()
-}
-setTimeout(() => void keepTrying(withoutWarning, () => true), 10_000) // the start needs the line for itself
 
 personCard.value = lateComponent(() => import('./conversation_extras/info/PersonCard.vue'))

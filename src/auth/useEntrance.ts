@@ -3,6 +3,8 @@ import { onActivated, onBeforeUnmount, onDeactivated, shallowRef } from 'vue'
 import { useRoute, useRouter, type RouteLocationNormalized } from 'vue-router'
 import { safeRedirectPath } from '@/core/navigation/guard'
 import { withoutOverlaySteps } from '@/core/navigation/overlayBack'
+import { canReload } from '@/core/lateFiles'
+import { useMessenger } from '@/core/messenger'
 import type { AuthTokens } from '@/core/session/authApi'
 import { isPageUsed } from '@/core/session/generation'
 import { clearAuthState } from '@/core/session/signOut'
@@ -15,6 +17,9 @@ function loadAnew(address: string): Promise<never> {
   location.replace(address)
   return new Promise(() => {}) // the button stays busy until the page goes
 }
+
+/** This page cannot get the messenger; one that is loaded anew can. */
+const lacksMessenger = () => useMessenger().then(() => false, canReload)
 
 /** Hands the wanted page on to the next screen of the sign-in. */
 export function redirectQuery({ query }: RouteLocationNormalized): { redirect: string } | undefined {
@@ -53,7 +58,9 @@ export function useEntrance() {
     if (!here) return turnBack()
     const query = redirectQuery(route)
     const next = needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home)
-    if (isPageUsed()) return withoutOverlaySteps(() => loadAnew(router.resolve(next).href))
+    const mustLoadAnew = isPageUsed() || (!needsProfile && (await lacksMessenger()))
+    if (!here) return
+    if (mustLoadAnew) return withoutOverlaySteps(() => loadAnew(router.resolve(next).href))
     if (!needsProfile && !(await startUserSession())) throw new Error('The session did not start')
     if (!here) return
     halfway.value = false // or leaving this screen would count as turning back

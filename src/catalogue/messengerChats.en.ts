@@ -37,7 +37,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
       noNetwork: 'No internet access. Check your connection.',
       serviceDown: 'The service is temporarily unavailable.',
       vpn: 'Looks like a VPN is active — our service is unavailable over VPN. Please turn it off.',
-      newVersion: 'There is a new version. It opens once you have finished here.',
+      reload: 'This did not load. Reload the page.',
       restart: 'Restart',
     },
     communities: {

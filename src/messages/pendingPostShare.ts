@@ -1,9 +1,7 @@
 import { shallowRef } from 'vue'
-import { keepPageWhile } from '@/core/newVersion'
 
 /**
  * The post that its reader is choosing chats for, and the line that stands for it there. The chat list empties it once
  * the post is sent, and keeps it when that fails.
  */
 export const pendingPostShare = shallowRef<{ postId: string; label: string } | null>(null)
-keepPageWhile(() => pendingPostShare.value !== null)

@@ -3,7 +3,6 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { parsed } from '@/core/json'
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
-import { keepPageWhile } from '@/core/newVersion'
 import { onUserDataReset } from '@/core/userDataReset'
 import type { Message } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
@@ -69,7 +68,6 @@ export const useComposerStore = defineStore('messenger.composer', () => {
   const unsavedEdits = new Map<number, string>()
   const mentionedByConversation = new Map<number, readonly Mentioned[]>()
   const forwardQueue = shallowRef<ForwardQueue | null>(null)
-  keepPageWhile(() => forwardQueue.value !== null)
   /** The one that is being sent */
   const sentQueue = shallowRef<ForwardQueue | null>(null)
   const pendingShareDraft = shallowRef<string | null>(null)

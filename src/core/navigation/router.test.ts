@@ -1,41 +1,45 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { START_LOCATION } from 'vue-router'
+import { beginUserSession } from '../session/generation'
+import { currentToast } from '../ui/toast'
 import { router } from './router'
 import { providePages, type Pages } from './routes'
 
 const blank = async () => ({ default: { render: () => null } })
 const missing = () => Promise.reject(new TypeError('Failed to fetch dynamically imported module'))
-let isLineUp = false
-const late = () => (isLineUp ? blank() : missing())
 providePages(
-  new Proxy({} as Pages, {
-    get: (_, name) => (name === 'RulesPage' ? missing : name === 'AboutPage' ? late : blank),
-  }),
+  new Proxy({} as Pages, { get: (_, name) => (/Rules|About/.test(String(name)) ? missing : blank) }),
 )
+const server = {
+  answers: async () => new Response(),
+  isGone: () => Promise.reject(new TypeError('Failed to fetch')),
+}
 
 it('the first page comes by itself when the line is back', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  vi.stubGlobal('fetch', server.isGone)
   await expect(router.push('/about')).rejects.toThrow('Failed to fetch')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(reload).not.toHaveBeenCalled()
+  vi.stubGlobal('fetch', server.answers)
   await vi.advanceTimersByTimeAsync(2000)
-  expect(router.currentRoute.value).toBe(START_LOCATION)
-  isLineUp = true
-  await vi.advanceTimersByTimeAsync(2000)
-  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/about'))
+  expect(reload).toHaveBeenCalledOnce()
 })
 
-it.each([
-  ['has no other version', undefined, []],
-  ['has a new version', 'new', [`${location.origin}/rules?from=login`]],
-])('a page whose file is missing, while the server %s', async (_, entry, expected) => {
-  vi.stubGlobal(
-    'fetch',
-    async () => new Response(entry && `<script type="module" src="${entry}.js"></script>`),
-  )
+it.each<[string, keyof typeof server, string | null, string[], string]>([
+  ['opens anew', 'answers', null, [`${location.origin}/rules?from=login`], ''],
+  ['waits for the line', 'isGone', null, [], 'No internet access'],
+  ['leaves it to somebody who is signed in', 'answers', 'anna', [], 'Reload the page'],
+])('a page whose file is missing %s', async (_, line, userId, expected, told) => {
+  localStorage.setItem('locale', 'en')
+  vi.stubGlobal('fetch', server[line])
   const assign = vi.spyOn(location, 'assign').mockReturnValue()
   await router.push('/login')
+  if (userId) beginUserSession(userId)
   await expect(router.push('/rules?from=login')).rejects.toThrow('Failed to fetch')
   await new Promise((resolve) => setTimeout(resolve))
   expect(assign.mock.calls.flat()).toEqual(expected)
+  expect(currentToast.value?.text ?? '').toContain(told)
   expect(router.currentRoute.value.path).toBe('/login')
 })

@@ -1,30 +1,33 @@
 import { createRouter, createWebHistory, START_LOCATION } from 'vue-router'
 import { installAuthGuard, loginRedirectQuery } from './guard'
-import { loadTexts, t } from '../i18n'
-import { loadNewVersion } from '../newVersion'
+import { loadTexts } from '../i18n'
+import { canReload, tellMissing } from '../lateFiles'
 import { keepOverlayStepsFrom } from './overlayBack'
 import { routes } from './routes'
+import { getSessionUserId } from '../session/generation'
 import { getAuthProfileCompletionState } from '../session/useAuth'
-import { toast } from '../ui/toast'
 
 const retryMs = 2000
 
 export const router = createRouter({ history: createWebHistory(), routes })
 keepOverlayStepsFrom(router)
 installAuthGuard(router)
-// Behind the sign-in page, so that the next page opens at once. If it fails, that page asks again.
-// Not before it is painted: that would hold it up.
-const loadTextsAhead = () => void loadTexts().catch(() => undefined)
-router.afterEach(() => requestAnimationFrame(() => setTimeout(loadTextsAhead)))
+// Behind the sign-in page, so that signing in and the next page need nothing more. What fails is asked for again there.
+// Not before the page is painted: that would hold it up.
+const loadNext = () => void Promise.all([loadTexts(), import('axios')]).catch(() => undefined)
+router.afterEach(() => requestAnimationFrame(() => setTimeout(loadNext)))
 
 router.onError(async (_error, to) => {
-  if (router.currentRoute.value === START_LOCATION) return void setTimeout(startAgain, retryMs, to.fullPath)
-  if (!(await loadNewVersion(to.fullPath))) toast(t('messenger.connectivity.noNetwork'))
+  if (router.currentRoute.value === START_LOCATION) return void setTimeout(startAgain, retryMs)
+  // Whoever is signed in may be on a call or sending something, which would go with the page.
+  if (getSessionUserId() || !(await canReload())) await tellMissing()
+  else location.assign(location.origin + to.fullPath)
 })
 
-/** The line broke off while the first page was loading: nobody else would ever ask for it again. */
-function startAgain(path: string): void {
-  if (router.currentRoute.value === START_LOCATION) router.replace(path).catch(() => {}) // told above
+/** The first page did not load: nobody else would ever ask for it again. */
+async function startAgain(): Promise<void> {
+  if (await canReload()) location.reload()
+  else setTimeout(startAgain, retryMs)
 }
 
 /** The end of a sign-out. `force` also leaves pages that anybody may see. */

@@ -1,7 +1,5 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
-import { t } from '../i18n'
-import { loadNewVersion } from '../newVersion'
-import { toast } from './toast'
+import { tellMissing } from '../lateFiles'
 
 /**
  * For what the first screen does not show: its code is loaded when it is needed, and asked for again while the line is
@@ -10,9 +8,8 @@ import { toast } from './toast'
 export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<T>): T =>
   defineAsyncComponent({
     loader,
-    async onError(_error, retry, _fail, attempts) {
-      if (await loadNewVersion()) return
-      if (attempts === 1) toast(t('messenger.connectivity.noNetwork'))
+    onError(_error, retry, _fail, attempts) {
+      if (attempts === 1) void tellMissing()
       setTimeout(retry, Math.min(attempts, 10) * 1000)
     },
   })

@@ -1,7 +1,6 @@
 // The files that were picked for a message or a post and not sent yet, with their previews. Each place where something is
 // written has a key of its own; its files stay there, as a draft does.
 import { computed, shallowReactive } from 'vue'
-import { keepPageWhile } from '@/core/newVersion'
 import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
 import { mediaDebugLog, mediaDebugWarn } from '@/data/mediaApi'
@@ -17,7 +16,6 @@ export const isImageFile = ({ type }: File): boolean => type.startsWith('image/'
 
 const filesByPlace = shallowReactive(new Map<string, PendingAttachment[]>())
 const none: PendingAttachment[] = []
-keepPageWhile(() => [...filesByPlace.values()].some(({ length }) => length > 0))
 /** Conversions and posters that are being made */
 const preparations = new Map<File, Promise<void>>()
 

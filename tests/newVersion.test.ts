@@ -1,0 +1,82 @@
+// Windows that are open when a new version takes the files of theirs off the server.
+import type { Page } from 'playwright-core'
+import { expect, inject, it } from 'vitest'
+import { openBrowser } from './browser'
+
+const address = inject('address')
+
+class Visitor {
+  constructor(private readonly page: Page) {}
+
+  static async arrives({ savesData = false } = {}): Promise<Visitor> {
+    const context = await (await openBrowser()).newContext({ locale: 'en-GB' })
+    await context.addCookies([{ name: 'world', value: crypto.randomUUID(), url: address }])
+    context.setDefaultTimeout(15_000)
+    if (savesData)
+      await context.addInitScript(() =>
+        Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
+      )
+    const page = await context.newPage()
+    await page.goto(`${address}/login`)
+    return new Visitor(page)
+  }
+
+  /** The database's engine comes last. */
+  hasWholeClient = () => this.page.waitForResponse(/sqlite.*wasm$/).then((answer) => answer.finished())
+
+  /** Only a page that is loaded from now on gets its files. */
+  async missesNewVersion() {
+    let isOld = true
+    this.page.on('request', (request) => (isOld &&= !request.isNavigationRequest()))
+    await this.page.route('**/assets/**', (route) =>
+      isOld ? route.fulfill({ status: 404 }) : route.continue(),
+    )
+  }
+
+  presses = (name: string | RegExp) => this.page.getByRole('button', { name }).click()
+  sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
+  async signsIn() {
+    await this.presses('Sign in with a password')
+    await this.page.getByLabel('Nickname').fill('anna')
+    await this.page.getByLabel('Password', { exact: true }).fill('anna123')
+    await this.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+    await this.page.locator('[aria-setsize]').first().waitFor()
+  }
+
+  /** Whether this is still the page that was opened first */
+  marksPage = () => this.page.evaluate(() => void (document.title = 'old'))
+  isOnOldPage = async () => (await this.page.title()) === 'old'
+  hasDatabase = () =>
+    this.page.evaluate(async () => {
+      for await (const _ of (await navigator.storage.getDirectory()).keys()) return true
+      return false
+    })
+}
+
+it('a window that has the whole client goes on as before', async () => {
+  const anna = await Visitor.arrives()
+  await anna.hasWholeClient()
+  await anna.missesNewVersion()
+  await anna.marksPage()
+  await anna.signsIn()
+  await expect.poll(anna.hasDatabase).toBe(true)
+  await anna.presses(/Contacts$/)
+  await anna.sees('Add as friends')
+  await anna.presses('Settings')
+  await anna.sees('Privacy and access')
+  expect(await anna.isOnOldPage()).toBe(true)
+})
+
+it('one that has not lets its user in all the same, and then leaves it to them when it is loaded anew', async () => {
+  const anna = await Visitor.arrives({ savesData: true })
+  await anna.missesNewVersion()
+  await anna.marksPage()
+  await anna.signsIn()
+  expect(await anna.isOnOldPage()).toBe(false)
+
+  await anna.missesNewVersion()
+  await anna.marksPage()
+  await anna.presses(/Contacts$/)
+  await anna.sees('Reload the page')
+  expect(await anna.isOnOldPage()).toBe(true)
+})
