@@ -13,6 +13,16 @@ class Writer extends Talker {
       .then((texts) => texts.slice(-count))
   reads = (text: string) => this.row(text).waitFor()
 
+  /** Another tab of the browser is in front, or this one again. */
+  looksAway = (isHidden = true) =>
+    this.page.evaluate(
+      (state) => {
+        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      },
+      isHidden ? 'hidden' : 'visible',
+    )
+
   /** The sign beside the time of an own message */
   mark = (text: string) => this.row(text).locator('time + *').innerHTML()
 
@@ -66,6 +76,14 @@ it('shows its sender when a message was read', async () => {
   expect(await anna.mark('Are you there?')).not.toBe(read)
   await ben.opens('Анна Соколова')
   await expect.poll(() => anna.mark('Are you there?')).toBe(read)
+  await ben.looksAway()
+  await anna.writes('And now?')
+  await ben.reads('And now?')
+  await ben.writes('Not yet') // whatever would tell of a reader has gone out before it
+  await anna.sees('Not yet')
+  expect(await anna.mark('And now?')).not.toBe(read)
+  await ben.looksAway(false)
+  await expect.poll(() => anna.mark('And now?')).toBe(read)
 })
 
 it('sends a long text in pieces that arrive in order, before what was written next', async () => {

@@ -3,9 +3,10 @@ import { onLookChange } from './platform/lifecycle'
 
 let inForeground = true
 
-/** Push notifications keep this up to date on phones; in a browser the app always counts as in front. */
+/** Push notifications keep this up to date on phones. In a browser the page itself knows whether it is hidden. */
 export const setAppForegroundFlag = (value: boolean): void => void (inForeground = value)
-export const isAppInForeground = (): boolean => inForeground
+export const isAppInForeground = (): boolean =>
+  inForeground && globalThis.document?.visibilityState !== 'hidden'
 
 /** Whether somebody looks at the app, for as long as the calling component lives. */
 export function useAppForeground(): Readonly<Ref<boolean>> {

@@ -20,12 +20,11 @@ export function bindMessengerNetwork(): void {
     void useMessagesStore().flushMediaOutboxQueue()
   })
   // No event tells of pins and of one's own names for others.
-  const lookAtChats = () => void (useMessengerRuntimeStore().isReady && refreshChatList())
-  onChangeInOtherWindow(lookAtChats)
+  onChangeInOtherWindow(() => void (useMessengerRuntimeStore().isReady && refreshChatList()))
+  // What came while nobody looked is read now.
   onLookAgain(() => {
-    if (!isPhone()) return lookAtChats()
-    // It may have slept through events on a connection that still looks open.
-    messengerRealtime.reconnect()
+    // A phone may have slept through events on a connection that still looks open.
+    if (isPhone()) messengerRealtime.reconnect()
     const { isReady, userId } = useMessengerRuntimeStore()
     if (isReady && userId) catchUp(userId, false)
   })
