@@ -40,5 +40,5 @@ export function useChatList() {
     { immediate: true },
   )
 
-  return { missing, items: computed(() => (missing.value ? snapshot.value : store.items)) }
+  return { missing, items: computed(() => (missing.value ? snapshot.value : store.inOrder)) }
 }

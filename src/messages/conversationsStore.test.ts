@@ -12,8 +12,10 @@ import {
 import { getLatestCachedMessages, upsertCachedMessage } from '@/data/messageDao/messages'
 import { sampleConversationRow as row, sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
+import { tempMessageIdBase } from '@/data/types'
 import { useConversationsStore } from './conversationsStore'
 import { cacheWritten } from './repository/cacheQueue'
+import { addLocalCopy } from './store/state'
 
 const path = '/v1/chat/conversations'
 let store: ReturnType<typeof useConversationsStore>
@@ -87,6 +89,15 @@ describe('the list of the service', () => {
       ['Chat 3', 1],
       ['New name', 0],
     ])
+  })
+
+  it('leaves a chat where its failed message has put it', async () => {
+    const chats = [5, 4].map((id) => wire(id, { last_message_at: `2026-02-0${id}T10:00:00Z` }))
+    answers[`GET ${path}`] = lists(...chats)
+    const createdAt = '2026-02-06T10:00:00Z'
+    addLocalCopy(sampleMessage({ id: tempMessageIdBase, conversationId: 4, status: 'failed', createdAt }))
+    await store.refresh()
+    expect(store.inOrder.map(({ id }) => id)).toEqual([4, 5])
   })
 
   it('keeps a pin that was set between two answers', async () => {

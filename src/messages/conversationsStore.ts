@@ -28,7 +28,7 @@ import {
 import * as repository from './repository/conversations'
 import { takeBackMediaOf } from './repository/mediaSend'
 import type { DeleteScope } from './repository/messages'
-import { isBeingRead, isLoaded } from './store/state'
+import { failedIn, isBeingRead, isLoaded } from './store/state'
 
 export const maxPinnedConversations = 5
 
@@ -58,6 +58,17 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       if (conversation.communityId)
         lists.set(conversation.communityId, [...(lists.get(conversation.communityId) ?? []), conversation])
     return lists
+  })
+
+  /** As the lists show them: a chat stays where its failed message has put it, of which the service does not know. */
+  const inOrder = computed(() => {
+    if (!failedIn.size) return items.value
+    const placed = items.value.map((one) => {
+      const { createdAt = null } = failedIn.get(one.id) ?? {}
+      const isNewer = parseTimestampMs(createdAt) > parseTimestampMs(one.lastMessageAt)
+      return isNewer ? { ...one, lastMessageAt: createdAt } : one
+    })
+    return sortConversations(placed)
   })
 
   /** Replaces the record, or adds it, and writes it to the cache. */
@@ -335,6 +346,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     byId,
     byChannelId,
     byCommunityId,
+    inOrder,
     load,
     refresh,
     applyRemoteConversation,

@@ -82,7 +82,7 @@ export function findMessage(conversationId: number, messageId: number): Message 
 }
 
 /** The newest message of each chat that could not be sent. Nobody may overlook it, wherever they are. */
-const failedIn = shallowReactive(new Map<number, Message>())
+export const failedIn = shallowReactive(new Map<number, Message>())
 export const failedMessageOf = (conversationId: number): Message | undefined => failedIn.get(conversationId)
 
 function noteFailed(conversationId: number, list: readonly Message[]): void {
