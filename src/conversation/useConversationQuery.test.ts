@@ -28,7 +28,7 @@ afterEach(() => close())
 it('shows a message with its comments, those that are still being sent among them', async () => {
   const { router, store, messages } = await open()
   vi.spyOn(store, 'loadThreadMessages').mockResolvedValue()
-  const answerTo = (id: number) => replyReference(conversationId, id)
+  const answerTo = (id: number) => replyReference(store.message(id)!)
   showMessages({ content: 'post' }, { content: 'comment', threadRootId: 1 }, { content: 'other' })
   showMessages(
     { id: 4, content: 'answer to the other', replyTo: answerTo(3) },

@@ -20,7 +20,7 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   chronologicalList: state.chronologicalListOf,
   chronologicalIds: state.chronologicalIdsOf,
   message: state.recordOf,
-  isDeleted: state.isDeleted,
+  isGone: state.isGone,
   failedMessageOf: state.failedMessageOf,
   hasMore: state.hasMore,
   hasMoreNewer: state.hasMoreNewer,

@@ -101,10 +101,10 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     else replyQuoteByConversation.delete(conversationId)
   }
 
-  /** Nothing once the message is deleted, though its text is still here. */
+  /** As it is now: it may have been edited since. Nothing once it is gone, though its text is still here. */
   function getReplyTo(conversationId: number): Message | null {
     const message = replyToByConversation.get(conversationId)
-    return message && !messages.isDeleted(message.id) ? message : null
+    return message && !messages.isGone(message) ? (messages.message(message.id) ?? message) : null
   }
 
   function clearReplyTo(conversationId: number): void {

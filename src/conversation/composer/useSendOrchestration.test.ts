@@ -43,14 +43,14 @@ async function open() {
     return !refused.includes(what)
   }
   vi.spyOn(panel.store, 'sendText').mockImplementation(
-    (_chat, _id, _name, text, replyTo, preview, quote, options) => {
-      const details = [replyTo, preview?.url, quote, options?.mentions?.length]
+    (_chat, _id, _name, text, replyTo, preview, options) => {
+      const details = [replyTo?.id, replyTo?.quote, preview?.url, options?.mentions?.length]
       return take(text.slice(0, 5), details, options)
     },
   )
   vi.spyOn(panel.store, 'sendMediaAttachments').mockImplementation(
     (_chat, _id, _name, files, caption, replyTo, _kind, options) =>
-      take(`${files.length} files`, [caption?.slice(0, 5), replyTo], options),
+      take(`${files.length} files`, [caption?.slice(0, 5), replyTo?.id], options),
   )
   return panel
 }

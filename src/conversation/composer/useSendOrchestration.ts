@@ -7,12 +7,13 @@ import { usePollsStore } from '@/conversation_extras/polls/pollsStore'
 import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
-import type { LinkPreview, MentionSpan, Message } from '@/data/types'
+import type { LinkPreview, MentionSpan, Message, MessageReplyRef } from '@/data/types'
 import { forwardOnce } from '@/messages/forwarding'
 import { maxMessageLength, newClientMessageId, nextTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { withPreview, type PendingAttachment } from '@/messages/pendingAttachment'
 import type { Sticker } from '@/messages/repository/messages'
+import { replyReference } from '@/messages/store/localCopy'
 import type { SendOptions } from '@/messages/store/texts'
 import { useComposerStore, type ForwardQueue } from './composerStore'
 import { readSharedFiles } from './attachments/sharedFiles'
@@ -94,7 +95,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       if (holds() && target && !composer.getReplyTo(conversationId))
         composer.setReplyTo(conversationId, target, quote)
     }
-    return { replyToId: target?.id ?? null, quote: target && quote, giveBack }
+    return { replyTo: target && replyReference(target, quote), giveBack }
   }
 
   /** Answers for each message whether it was accepted. */
@@ -128,23 +129,17 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     if (!sender) return
     const pieces = splitLongText(text)
     if (!pieces.length) return void (await forwardBefore([]))
-    const { replyToId, quote, giveBack } = takeReply()
+    const { replyTo, giveBack } = takeReply()
     // Mentions are counted from the start of the whole text.
     const whole = pieces.length === 1 && mentions?.length ? { mentions } : {}
     const posts = pieces.map((piece, index): Post => {
       const isFirst = index === 0
       const preview = linkPreview && !piece.includes(linkPreview.url) ? undefined : linkPreview
       return (options) =>
-        messages.sendText(
-          conversationId,
-          sender.id,
-          sender.name,
-          piece,
-          isFirst ? replyToId : null,
-          preview,
-          isFirst ? quote : null,
-          { ...options, ...whole },
-        )
+        messages.sendText(conversationId, sender.id, sender.name, piece, isFirst ? replyTo : null, preview, {
+          ...options,
+          ...whole,
+        })
     })
     const accepted = await sendInOrder(posts)
     if (!accepted.includes(true)) giveBack()
@@ -155,27 +150,27 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     files: PendingAttachment[],
     options: SendOptions,
     caption = '',
-    replyToId: number | null = null,
+    replyTo: MessageReplyRef | null = null,
   ): Promise<boolean> =>
-    messages.sendMediaAttachments(conversationId, id, name, files, caption, replyToId, undefined, options)
+    messages.sendMediaAttachments(conversationId, id, name, files, caption, replyTo, undefined, options)
 
   async function sendAttachments(files: PendingAttachment[], caption: string): Promise<void> {
     const sender = prepare()
     if (!sender || !files.length) return
-    const { replyToId, giveBack } = takeReply()
+    const { replyTo, giveBack } = takeReply()
     const batches = chunkArray(files, filesPerMessage)
     const texts = splitLongText(caption)
     // One that fits goes with the last files; a longer one follows them.
     const ridingCaption = texts.length === 1 ? texts.pop()! : ''
     const filePosts = batches.map((batch, index): Post => {
       const text = index === batches.length - 1 ? ridingCaption : ''
-      const answered = index === 0 ? replyToId : null
+      const answered = index === 0 ? replyTo : null
       return (options) => postFiles(sender, batch, options, text, answered)
     })
     const textPosts = texts.map(
       (text): Post =>
         (options) =>
-          messages.sendText(conversationId, sender.id, sender.name, text, null, undefined, null, options),
+          messages.sendText(conversationId, sender.id, sender.name, text, null, undefined, options),
     )
     const accepted = await sendInOrder([...filePosts, ...textPosts])
     if (!accepted.slice(0, batches.length).includes(true)) giveBack()
@@ -183,31 +178,29 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
 
   /** For what goes out as it is: stickers and recordings. The answered message stays until they are accepted. */
   async function sendAtOnce(
-    post: (sender: SessionUser, replyToId: number | null) => Promise<boolean>,
+    post: (sender: SessionUser, replyTo: MessageReplyRef | null) => Promise<boolean>,
   ): Promise<void> {
     const sender = prepare()
     if (!sender) return
     const target = composer.getReplyTo(conversationId)
-    const posted = post(sender, target?.id ?? null)
+    const posted = post(sender, target && replyReference(target))
     void nextTick(view.scrollToNewest)
-    if ((await posted) && composer.getReplyTo(conversationId) === target)
+    if ((await posted) && composer.getReplyTo(conversationId)?.id === target?.id)
       composer.clearReplyTo(conversationId)
     void flushStopTyping()
   }
 
   const sendSticker = (sticker: Sticker): Promise<void> =>
-    sendAtOnce(({ id, name }, replyToId) =>
-      messages.sendSticker(conversationId, id, name, sticker, replyToId),
-    )
+    sendAtOnce(({ id, name }, replyTo) => messages.sendSticker(conversationId, id, name, sticker, replyTo))
 
   const sendVoice = ({ blob, durationSec, waveformPeaks }: VoiceRecording): Promise<void> =>
-    sendAtOnce(({ id, name }, replyToId) =>
-      messages.sendVoice(conversationId, id, name, blob, durationSec, waveformPeaks, replyToId),
+    sendAtOnce(({ id, name }, replyTo) =>
+      messages.sendVoice(conversationId, id, name, blob, durationSec, waveformPeaks, replyTo),
     )
 
   const sendCircle = (recording: CircleRecording): Promise<void> =>
-    sendAtOnce(({ id, name }, replyToId) =>
-      messages.sendVideoCircle(conversationId, id, name, recording, replyToId),
+    sendAtOnce(({ id, name }, replyTo) =>
+      messages.sendVideoCircle(conversationId, id, name, recording, replyTo),
     )
 
   /** Stays on this device. */

@@ -18,11 +18,10 @@ import {
   hasMore,
   isDetachedFromLatest,
   listOf,
-  noteDeleted,
   setList,
   stretches,
 } from './state'
-import { dropLoads } from './thread'
+import { dropLoads, serverIdsOf } from './thread'
 
 /** The message 0 stands for the whole history. */
 export function onRemoteMessageDeleted(conversationId: number, messageId: number): void {
@@ -76,13 +75,14 @@ export async function clearHistory(conversationId: number): Promise<void> {
 function emptyHistory(conversationId: number): void {
   // What a load is about to bring is from before.
   dropLoads(conversationId)
-  stretches.delete(conversationId)
-  hasMore.set(conversationId, false)
   const isOnItsWay = ({ id, status }: Message) => isTempMessageId(id) && status === 'sending'
   const gone = listOf(conversationId).filter((message) => !isOnItsWay(message))
   for (const { id } of gone) if (isTempMessageId(id)) void takeBackMedia(id)
-  noteDeleted(gone)
   setList(conversationId, listOf(conversationId).filter(isOnItsWay))
+  // The list has all there is: nothing.
+  const newest = Math.max(stretches.get(conversationId)?.newest ?? 0, ...serverIdsOf(gone))
+  stretches.set(conversationId, { oldest: 0, newest })
+  hasMore.set(conversationId, false)
   player.forget(conversationId)
   usePinnedMessagesStore().onHistoryCleared(conversationId)
   void changeCache(() => deleteCachedConversationMessages(conversationId))

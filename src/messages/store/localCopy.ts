@@ -33,29 +33,20 @@ export const newLocalCopy = (given: Given & Partial<Message>): Message => ({
   ...given,
 })
 
-/** What the copy shows of the message it answers; nothing when the list does not hold that one. */
-export function replyReference(
-  conversationId: number,
-  replyToId: number | null | undefined,
-  quote: string | null = null,
-): MessageReplyRef | null {
-  const original = replyToId ? findMessage(conversationId, replyToId) : undefined
-  return original
-    ? {
-        id: original.id,
-        senderId: original.senderId,
-        senderName: original.senderName,
-        body: original.content,
-        type: original.type,
-        hasAttachments: original.attachments.length > 0,
-        attachmentType: original.attachments[0]?.type,
-        attachmentThumbnail: original.attachments[0]?.thumbnailMediaId,
-        quote,
-        quoteStale: false,
-        deleted: false,
-      }
-    : null
-}
+/** What an answer shows of the message it answers. */
+export const replyReference = (original: Message, quote: string | null = null): MessageReplyRef => ({
+  id: original.id,
+  senderId: original.senderId,
+  senderName: original.senderName,
+  body: original.content,
+  type: original.type,
+  hasAttachments: original.attachments.length > 0,
+  attachmentType: original.attachments[0]?.type,
+  attachmentThumbnail: original.attachments[0]?.thumbnailMediaId,
+  quote,
+  quoteStale: false,
+  deleted: false,
+})
 
 /** At once, so that a text survives the end of the app. */
 export const cacheLocalCopy = (copy: Message): void => void changeCache(() => upsertCachedMessage(copy))

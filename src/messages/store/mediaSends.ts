@@ -1,5 +1,5 @@
 // Sending pictures, videos, files, voice notes and circles. The message is there at once; its files follow.
-import type { Message } from '@/data/types'
+import type { Message, MessageReplyRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { maxMessageLength, newClientMessageId, nextTempMessageId } from '../messageRules'
 import {
@@ -11,7 +11,7 @@ import {
 } from '../pendingAttachment'
 import { holdMedia } from '../repository/mediaSend'
 import type { ParcelFile, ParcelLabel } from '../repository/parcel'
-import { cacheLocalCopy, newLocalCopy, replyReference } from './localCopy'
+import { cacheLocalCopy, newLocalCopy } from './localCopy'
 import { deliverMedia } from './mediaDelivery'
 import { addLocalCopy, findMessage, sendError } from './state'
 import type { SendOptions } from './texts'
@@ -23,7 +23,7 @@ export async function sendMediaAttachments(
   senderName: string,
   picked: readonly PendingAttachment[],
   caption = '',
-  replyToId: number | null = null,
+  replyTo: MessageReplyRef | null = null,
   kindOverride?: 'video_circle',
   options: SendOptions = {},
 ): Promise<boolean> {
@@ -42,14 +42,14 @@ export async function sendMediaAttachments(
       attachments,
       type: kindOverride ?? messageTypeOf(attachments.map(({ type }) => type)),
       content: content || null,
-      replyTo: replyReference(conversationId, replyToId),
+      replyTo,
     })
     const files = picked.map(({ file, width, height, durationSeconds, ...preview }, index) => {
       const isPoster = attachments[index]?.type === 'video' && !preview.previewIsVideo
       const posterUrl = isPoster ? preview.previewUrl : undefined
       return { id: attachmentIdOf(index), file, width, height, durationSeconds, posterUrl }
     })
-    show(copy, files, { clientMessageId, replyToId, voice: null })
+    show(copy, files, { clientMessageId, voice: null })
   }
   return options.deferSend || send(conversationId, tempId, options.followers)
 }
@@ -59,11 +59,11 @@ export const sendVideoCircle = (
   senderId: string,
   senderName: string,
   { blob, localUrl, durationSec }: { blob: Blob; localUrl: string; durationSec: number },
-  replyToId?: number | null,
+  replyTo?: MessageReplyRef | null,
 ): Promise<boolean> => {
   const file = new File([blob], 'circle.mp4', { type: 'video/mp4' })
   const picked = [{ file, previewUrl: localUrl, previewIsVideo: true, durationSeconds: durationSec }]
-  return sendMediaAttachments(conversationId, senderId, senderName, picked, '', replyToId, 'video_circle')
+  return sendMediaAttachments(conversationId, senderId, senderName, picked, '', replyTo, 'video_circle')
 }
 
 /** The service knows three formats by name. */
@@ -81,7 +81,7 @@ export async function sendVoice(
   recording: Blob,
   durationSeconds: number,
   waveformPeaks: string,
-  replyToId: number | null = null,
+  replyTo: MessageReplyRef | null = null,
 ): Promise<boolean> {
   sendError.value = null
   const id = nextTempMessageId()
@@ -98,7 +98,7 @@ export async function sendVoice(
     waveformPeaks,
     durationSeconds,
     mediaSize: fileSize,
-    replyTo: replyReference(conversationId, replyToId),
+    replyTo,
     attachments: [
       {
         id,
@@ -114,20 +114,21 @@ export async function sendVoice(
     ],
   })
   const voice = { seconds: durationSeconds, peaks: waveformPeaks }
-  show(copy, [{ id, file }], { clientMessageId, replyToId, voice })
+  show(copy, [{ id, file }], { clientMessageId, voice })
   return send(conversationId, id)
 }
 
 function show(
   copy: Message,
   files: ParcelFile[],
-  sent: Pick<ParcelLabel, 'clientMessageId' | 'replyToId' | 'voice'>,
+  sent: Pick<ParcelLabel, 'clientMessageId' | 'voice'>,
 ): void {
   addLocalCopy(copy)
   cacheLocalCopy(copy)
   useConversationsStore().applyLastMessageToConversation(copy)
-  const { id: tempId, conversationId, senderId, senderName, type, content } = copy
-  const label = { tempId, conversationId, senderId, senderName, type, caption: content ?? '', ...sent }
+  const { id: tempId, conversationId, senderId, senderName, type, content, replyTo } = copy
+  const whose = { tempId, conversationId, senderId, senderName, type }
+  const label = { ...whose, caption: content ?? '', replyToId: replyTo?.id ?? null, ...sent }
   holdMedia(label, files, previewsOf(copy))
 }
 

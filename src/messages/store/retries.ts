@@ -25,7 +25,7 @@ export async function retryText(
   const { id: tempId, type, status, content, replyTo, linkPreview, clientMessageId, mentions } = message
   if (type !== 'text' || status !== 'failed' || !content?.trim()) return false
   patchMessage(conversationId, tempId, { status: 'sending' })
-  return sendText(conversationId, senderId, senderName, content, replyTo?.id, linkPreview, replyTo?.quote, {
+  return sendText(conversationId, senderId, senderName, content, replyTo, linkPreview, {
     tempId,
     clientMessageId,
     mentions,

@@ -33,7 +33,6 @@ const maxWithdrawn = 20
 const withdrawn = new Set<string | undefined>(readLocal(withdrawnKey)?.split(' ').filter(Boolean))
 /** Deleted messages, under their own ids and their senders': none may come back with an answer that was on its way. */
 const deleted = shallowReactive(new Set<number | string | undefined>(withdrawn))
-export const isDeleted = (messageId: number): boolean => deleted.has(messageId)
 
 /** Whether there are messages beyond the oldest loaded one; nothing while that is not known */
 export const hasMore = shallowReactive(new Map<number, boolean>())
@@ -44,6 +43,13 @@ export const sendError = shallowRef<SendError | null>(null)
 
 /** The messages between which the list has all others. What lies outside is a thread of comments or just sent. */
 export const stretches = shallowReactive(new Map<number, { oldest: number; newest: number }>())
+
+/** Deleted, or missing where the list has all others: of what is deleted during an outage nobody tells. */
+export function isGone({ id, conversationId, threadRootId }: Message): boolean {
+  const { oldest = Infinity, newest = 0 } = stretches.get(conversationId) ?? {}
+  const isCovered = threadRootId === null && id >= oldest && id <= newest
+  return deleted.has(id) || (isCovered && !records.has(id))
+}
 
 /** Whether the list was read from the service or the cache, and not only filled by what came in */
 export const isLoaded = (conversationId: number): boolean => stretches.has(conversationId)
@@ -184,10 +190,6 @@ export function forgetMessage(conversationId: number, messageId: number): void {
   }
   setList(conversationId, admit(listOf(conversationId)))
 }
-
-/** For a whole history: nobody can answer any of it any more. */
-export const noteDeleted = (messages: readonly Message[]): void =>
-  messages.forEach(({ id }) => deleted.add(id))
 
 /** Its sender deleted the message while it was on its way: it must not be posted, or be deleted for everyone. */
 export const isWithdrawn = ({ clientMessageId }: Pick<Message, 'clientMessageId'>): boolean =>

@@ -7,7 +7,9 @@ import { sampleMessage } from '@/data/sampleRecords'
 import { useConversationsStore } from '../conversationsStore'
 import { deleteServerMessage, postTextMessage, updateMessageText } from '../repository/messages'
 import { deleteMessage, onRemoteMessageDeleted } from './deletion'
+import { replyReference } from './localCopy'
 import { onRemoteMessageUpdated } from './remote'
+import { retryText } from './retries'
 import { chronologicalListOf, listOf, receive, recordOf, sendError } from './state'
 import { editText, sendText } from './texts'
 
@@ -38,8 +40,7 @@ beforeEach(async () => {
     })
 })
 
-const write = (text: string, options = {}) =>
-  sendText(1, 'anna', 'Anna', text, null, undefined, null, options)
+const write = (text: string, options = {}) => sendText(1, 'anna', 'Anna', text, null, undefined, options)
 const texts = () => chronologicalListOf(1).map(({ content }) => content)
 
 it.each(['', 'two'])('keeps the pieces of a long text in order when "%s" is refused', async (piece) => {
@@ -103,6 +104,17 @@ it('a text deleted on its way is deleted for everyone, though the service fails 
   endUserSession() // the next user is asked to delete nothing
   await vi.advanceTimersByTimeAsync(60_000)
   expect(deleteServerMessage).toHaveBeenCalledOnce()
+})
+
+it('an answer that is sent again still names what it answers, however far back that lies', async () => {
+  const replyTo = replyReference(sampleMessage({ id: 7, content: 'long ago' }), 'ago')
+  refused = 'Yes'
+  await sendText(1, 'anna', 'Anna', 'Yes', replyTo)
+  const [failed] = listOf(1)
+  expect(failed?.replyTo).toMatchObject({ id: 7, body: 'long ago' })
+  await retryText(1, 'anna', 'Anna', failed!)
+  const posted = vi.mocked(postTextMessage).mock.calls.map(([, , , , extras]) => extras)
+  expect(posted).toEqual(Array(2).fill(expect.objectContaining({ replyToId: 7, quote: 'ago' })))
 })
 
 it.each([

@@ -1,6 +1,6 @@
 // Sending what needs no upload: texts, stickers and posts to share; and changing a text that was sent.
 import { holdSession } from '@/core/session/generation'
-import type { LinkPreview, MentionSpan, Message, PostShareRef } from '@/data/types'
+import type { LinkPreview, MentionSpan, Message, MessageReplyRef, PostShareRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import {
   isTempMessageId,
@@ -21,7 +21,7 @@ import {
 import { changeTurns, postTurns } from '../repository/turns'
 import { addStickerRecent } from '../stickerRecents'
 import { showEdit } from './edits'
-import { cacheLocalCopy, moveFollowers, newLocalCopy, replyReference } from './localCopy'
+import { cacheLocalCopy, moveFollowers, newLocalCopy } from './localCopy'
 import { addLocalCopy, findMessage, isWithdrawn, sendError, settleSend } from './state'
 
 /** A text too long for one message goes out in pieces: all are shown first, then they are sent one after another. */
@@ -42,15 +42,13 @@ export async function sendText(
   senderId: string,
   senderName: string,
   text: string,
-  replyToId?: number | null,
+  replyTo: MessageReplyRef | null = null,
   linkPreview?: LinkPreview | null,
-  quoteText?: string | null,
   options: SendOptions & { mentions?: MentionSpan[] } = {},
 ): Promise<boolean> {
   const content = checkedText(text)
   if (!content) return false
   const { tempId = nextTempMessageId(), clientMessageId = newClientMessageId(), mentions } = options
-  const quote = (replyToId && quoteText?.trim()) || null
   const copy = newLocalCopy({
     id: tempId,
     conversationId,
@@ -61,7 +59,7 @@ export async function sendText(
     content,
     mentions,
     linkPreview: linkPreview ?? null,
-    replyTo: replyReference(conversationId, replyToId, quote),
+    replyTo,
   })
   if (!options.resume) show(copy)
   if (options.deferSend) return true
@@ -70,8 +68,8 @@ export async function sendText(
     findMessage(conversationId, tempId) ?? copy,
     () =>
       postTextMessage(conversationId, content, clientMessageId, senderId, {
-        replyToId,
-        quote,
+        replyToId: replyTo?.id,
+        quote: replyTo?.quote,
         linkPreview,
         mentions,
       }),
@@ -84,7 +82,7 @@ export async function sendSticker(
   senderId: string,
   senderName: string,
   sticker: Sticker,
-  replyToId?: number | null,
+  replyTo: MessageReplyRef | null = null,
 ): Promise<boolean> {
   sendError.value = null
   const { mediaId, emoji, width, height } = sticker
@@ -99,14 +97,14 @@ export async function sendSticker(
     type: 'sticker',
     clientMessageId,
     content: emoji.trim() || null,
-    replyTo: replyReference(conversationId, replyToId),
+    replyTo,
     attachments: [
       { id: -1, mediaId, type: 'sticker', ...stickerFile, fileSize: 0, width, height, isVideoCircle: false },
     ],
   })
   show(copy)
   return deliver('sendSticker', copy, () =>
-    postStickerMessage(conversationId, sticker, clientMessageId, senderId, replyToId),
+    postStickerMessage(conversationId, sticker, clientMessageId, senderId, replyTo?.id),
   )
 }
 

@@ -77,6 +77,21 @@ it('does not bring back a history that was cleared while its answer was on its w
   expect(await getLatestCachedMessages(1, 10)).toEqual([])
 })
 
+it('knows what is gone without being told, and that a cleared history was not deleted', async () => {
+  const page = [3, 2, 1].map((id) => message(id, `${id}`))
+  vi.mocked(fetchMessagesPage).mockResolvedValueOnce({ messages: page, hasMore: true })
+  await messages().loadThread(1, 'anna')
+  const gone = () => page.filter(messages().isGone).map(({ id }) => id)
+  expect(gone()).toEqual([])
+  vi.mocked(fetchMessagesPage).mockResolvedValueOnce({ messages: page.slice(2), hasMore: true })
+  await messages().loadThread(1, 'anna', { forceSync: true })
+  expect(gone()).toEqual([3, 2])
+  messages().onRemoteMessageDeleted(1, 0)
+  expect(gone()).toEqual([3, 2, 1])
+  await messages().onRemoteMessage(wire(4, 'Yes', { reply_to: { id: 1, body: '1' } }), 'anna')
+  expect(messages().message(4)?.replyTo).toMatchObject({ body: '1', deleted: false })
+})
+
 it('shows the next user nothing that waited for an answer to the one before', async () => {
   const answer = held<MessagePage>()
   vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)

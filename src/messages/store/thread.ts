@@ -229,7 +229,8 @@ async function sync(
     // An app that is closed before the older pages are here must find out what it misses.
     if (reliable && startOf(page) > reliable)
       void changeCache(() => setMessagesSyncedRevision(conversationId, -reliable))
-    newest = Math.max(newest, ...serverIdsOf(page.messages))
+    // The newest may have been deleted since.
+    if (!pages) newest = Math.max(0, ...serverIdsOf(known), ...serverIdsOf(page.messages))
     from = showPage(conversationId, page, known, from)
     openGate()
   }
