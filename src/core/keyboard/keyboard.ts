@@ -113,6 +113,12 @@ function applyInset({ animated, hiding = false }: { animated: boolean; hiding?: 
   settleInset(next)
 }
 
+/** It leaves the chat in sight, also once the phone is turned. */
+function fitPanel(isOpen: boolean): void {
+  openPanelHeight = isOpen ? Math.min(panelHeight, Math.round(largestPanelShare * baseline)) : 0
+  if (isOpen) setRootVariable('--kb-panel-h', `${openPanelHeight}px`)
+}
+
 function setKeyboardHeight(height: number): void {
   keyboardHeight = height
   visible.value = height > 0
@@ -182,6 +188,7 @@ function trackPhone(): void {
   const onRotation = () =>
     rotationTimer.start(quietMs, () => {
       baseline = innerHeight
+      fitPanel(openPanelHeight > 0)
       applyInset({ animated: false })
     })
   window.addEventListener('resize', refreshBaseline)
@@ -205,6 +212,7 @@ function trackPhone(): void {
 /** Others tell nothing about their keyboard, but what it covers is missing from the visible part of the page. */
 function measureInBrowser(): void {
   refreshBaseline()
+  fitPanel(openPanelHeight > 0)
   const view = window.visualViewport
   // Zoomed in, the view is smaller as well: its size at scale 1 counts.
   const missing = view ? innerHeight - view.height * view.scale - view.offsetTop : 0
@@ -263,8 +271,7 @@ export function setKeyboardPanelOpen(open: boolean, { keepUntilKeyboard = false 
     openPanelHeight = 0
     learnPanelHeight(learned)
   }
-  openPanelHeight = open ? Math.min(panelHeight, Math.round(largestPanelShare * baseline)) : 0
-  if (open) setRootVariable('--kb-panel-h', `${openPanelHeight}px`)
+  fitPanel(open)
   handOverTimer.cancel()
   if (!open && keepUntilKeyboard) handOverTimer.start(handOverMs, () => applyInset({ animated: true }))
   else applyInset({ animated: true })

@@ -13,6 +13,20 @@ export function useComposerAutosize(
   }
 
   watch(text, resize, { flush: 'post' })
-  // An empty field has the height it starts with, and measuring would lay out the whole page.
-  watch(field, () => text.value && resize(), { flush: 'post' })
+  // Also once it is there, and with each new width: a phone may be turned.
+  watch(
+    field,
+    (element, _before, onCleanup) => {
+      if (!element) return
+      let width = 0
+      const observer = new ResizeObserver(() => {
+        if (element.clientWidth === width) return
+        width = element.clientWidth
+        if (text.value) resize() // an empty one has the height it starts with
+      })
+      observer.observe(element)
+      onCleanup(() => observer.disconnect())
+    },
+    { flush: 'post' },
+  )
 }
