@@ -438,6 +438,7 @@ export const messengerChatsBe: BelarusianChats = {
         },
       },
       selection: {
+        selected: 'Выбрана',
         selectedCount: 'Выбрана: {count}',
         cancel: 'Скасаваць выбар',
       },

@@ -444,6 +444,7 @@ export const messengerChatsEn: Translation<typeof messengerChatsRu> = {
         },
       },
       selection: {
+        selected: 'Selected',
         selectedCount: 'Selected: {count}',
         cancel: 'Cancel selection',
       },

@@ -440,6 +440,7 @@ export const messengerChatsRu = {
         },
       },
       selection: {
+        selected: 'Выбрано',
         selectedCount: 'Выбрано: {count}',
         cancel: 'Отменить выбор',
       },

@@ -65,6 +65,15 @@ export const storiesBe: Translation<typeof storiesRu> = {
       addText: 'Дадаць',
       textEmpty: 'Дадаць тэкст',
       bgLoadError: 'Не ўдалося адкрыць фота',
+      colors: {
+        white: 'Белы',
+        black: 'Чорны',
+        red: 'Чырвоны',
+        orange: 'Аранжавы',
+        green: 'Зялёны',
+        blue: 'Сіні',
+        purple: 'Фіялетавы',
+      },
     },
     archive: {
       title: 'Архіў гісторый',

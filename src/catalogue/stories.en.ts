@@ -65,6 +65,15 @@ export const storiesEn: Translation<typeof storiesRu> = {
       addText: 'Add',
       textEmpty: 'Add text',
       bgLoadError: 'Could not open photo',
+      colors: {
+        white: 'White',
+        black: 'Black',
+        red: 'Red',
+        orange: 'Orange',
+        green: 'Green',
+        blue: 'Blue',
+        purple: 'Purple',
+      },
     },
     archive: {
       title: 'Story archive',

@@ -62,6 +62,15 @@ export const storiesRu = {
       addText: 'Добавить',
       textEmpty: 'Добавить текст',
       bgLoadError: 'Не удалось открыть фото',
+      colors: {
+        white: 'Белый',
+        black: 'Чёрный',
+        red: 'Красный',
+        orange: 'Оранжевый',
+        green: 'Зелёный',
+        blue: 'Синий',
+        purple: 'Фиолетовый',
+      },
     },
     archive: {
       title: 'Архив сторис',
