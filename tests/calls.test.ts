@@ -38,6 +38,7 @@ class Caller extends Talker {
 
   rings = (name: string) => this.page.getByRole('dialog', { name }).getByText('Incoming call…').waitFor()
   isQuiet = () => this.call().waitFor({ state: 'detached' })
+  isUndisturbed = async () => expect(await this.call().count()).toBe(0)
   /** How the call ended; then its screen is closed. */
   async isTold(reason: string) {
     await this.call().getByText(reason).waitFor()
@@ -96,6 +97,7 @@ it('talks to somebody: heard and seen, muted, undisturbed by others, until one h
     Caller.picksUp('grace', world),
   ])
   await Promise.all([anna.opens('Ben Carter'), grace.opens('Анна Соколова')])
+  const besideAnna = await anna.opensWindow()
   await anna.presses('Call')
   await Promise.all([ben.rings('Анна Соколова'), tablet.rings('Анна Соколова')])
   await ben.presses('Answer')
@@ -105,6 +107,9 @@ it('talks to somebody: heard and seen, muted, undisturbed by others, until one h
 
   await grace.presses('Call')
   await grace.isTold('Contact is busy')
+  await Promise.all([besideAnna.isUndisturbed(), tablet.isUndisturbed()])
+  await besideAnna.presses('Call')
+  await besideAnna.sees('You are on a call in another window')
 
   await anna.presses('Mute')
   await ben.hearsNothing()

@@ -82,6 +82,12 @@ export class Talker {
     await this.field().waitFor({ state: 'detached' })
   }
   reloads = () => this.page.reload()
+  /** Beside this one, in the same browser */
+  async opensWindow(): Promise<this> {
+    const page = await this.page.context().newPage()
+    await page.goto(this.page.url())
+    return new (this.constructor as new (nickname: Nickname, page: Page) => this)(this.nickname, page)
+  }
 
   types = (text: string) => this.field().fill(text)
   hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)

@@ -71,7 +71,7 @@ class Member extends Talker {
     browsers.push(browser)
     if (phone) await showsScreen(phone, browser, world)
     const member = await Member.signsIn(nickname, world, { browser, phone })
-    await member.page.addInitScript(putMeters)
+    await member.page.context().addInitScript(putMeters)
     await member.page.goto(`${inject('address')}/messenger/community/c-night-sky`)
     return member
   }
@@ -130,6 +130,12 @@ class Member extends Talker {
   closesStream = () => this.page.keyboard.press('Escape')
   seesNoStream = () => this.stream().waitFor({ state: 'detached' })
 
+  async dials(name: string) {
+    await this.page.goto(`${inject('address')}/messenger`)
+    await this.opens(name)
+    await this.presses('Call')
+  }
+  /** The room's bar is on every page. */
   async calls(name: string) {
     await this.page.goBack()
     await this.page.getByRole('button', { name: 'Back', exact: true }).click()
@@ -159,6 +165,16 @@ class Member extends Talker {
         (window as unknown as MeteredPage).devices.filter(({ readyState }) => readyState === 'live').length,
     )
 }
+
+it('is heard in one window at a time', async () => {
+  const anna = await Member.comes('anna', crypto.randomUUID())
+  await anna.joins()
+  const beside = await anna.opensWindow()
+  await beside.joins()
+  await expect.poll(anna.recording, patiently).toBe(0)
+  await anna.dials('Ben Carter')
+  await expect.poll(beside.recording, patiently).toBe(0)
+})
 
 it('talks in a voice room: heard as loud as everybody likes, muted, with a screen to watch, until they leave', async () => {
   const world = crypto.randomUUID()

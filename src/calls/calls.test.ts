@@ -8,8 +8,10 @@ import { useCallsStore, type CallState } from './callsStore'
 import { state } from './fakeRooms'
 
 const said = vi.hoisted(() => [] as unknown[][])
+const pastCalls = vi.hoisted(() => [] as object[])
 
 vi.mock('livekit-client', () => import('./fakeRooms'))
+vi.mock('./callHistoryStore', () => ({ fetchCallHistory: async () => ({ items: pastCalls }) }))
 vi.mock('./callToken', () => ({
   async fetchCallToken(room: string) {
     await state.pass('token')
@@ -103,6 +105,30 @@ it('answers a second caller that it is busy, and rings anew once the call is ove
     )
     calls.reset()
     startAnew()
+  }
+})
+
+it('neither calls nor rings while its user talks on another device', async () => {
+  const onPhone = { ...bens, call_id: 'on the phone' }
+  const graces = { ...bens, call_id: 'second', caller_id: 'grace' }
+  const ends = {
+    'is heard of': () => calls.onCallHangUp(onPhone),
+    'was missed': () => void pastCalls.push({ call_id: 'on the phone', ended_at: '2026-05-01T10:00:00Z' }),
+  }
+  for (const [how, end] of Object.entries(ends)) {
+    startAnew()
+    calls.onCallInvite(onPhone)
+    calls.onCallAccepted(onPhone)
+    calls.startCall('grace')
+    expect(calls.stage).toBe('idle')
+    calls.onCallInvite(graces)
+    await later()
+    expect(calls.stage).toBe('idle')
+    calls.onCallHangUp(graces)
+    end()
+    calls.onCallInvite({ ...graces, call_id: 'third' })
+    await later()
+    expect([how, calls.stage]).toEqual([how, 'incoming'])
   }
 })
 

@@ -1,17 +1,18 @@
 // The one call that the user can have at a time: it rings, connects, runs and ends.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, toRefs, watch } from 'vue'
-import { beginCall } from '@/core/onCall'
+import { beginCall, ownCall } from '@/core/onCall'
+import { quietPage } from '@/core/quietPage'
 import { getSessionUserId } from '@/core/session/generation'
 import { onSignOut } from '@/core/session/signOut'
 import { messengerRealtime } from '@/data/realtime/client'
 import type { CallSignal } from '@/data/realtime/protocol'
 import { line, listOf, text } from '@/data/wireFields'
-import type { CallHandlers } from '@/runtime/callEvents'
+import { tellIncomingCall, type CallHandlers } from '@/runtime/callEvents'
+import { createCallElsewhere } from './callElsewhere'
 import { CallMediaRoom, mediaErrorText, type CallVideoTrack, type CameraFacing } from './CallMediaRoom'
 import { fetchCallToken } from './callToken'
 import { isRefusal } from './OwnDevice'
-import { quietPage } from './quietPage'
 
 export type CallState = 'idle' | 'dialing' | 'incoming' | 'active' | 'ended'
 export type CallMode = 'audio' | 'video'
@@ -102,6 +103,13 @@ export const useCallsStore = defineStore('calls', () => {
     },
     { flush: 'sync' },
   )
+
+  const isTalking = computed(() => stage.value === 'dialing' || stage.value === 'active')
+  watch(isTalking, (isOn, _before, onCleanup) => void (isOn && onCleanup(ownCall.begin())), { flush: 'sync' })
+  const elsewhere = createCallElsewhere()
+  watch(ownCall.isElsewhere, (isOn) => void (isOn && stage.value === 'incoming' && reset()), {
+    flush: 'sync',
+  })
 
   // Media
 
@@ -215,7 +223,7 @@ export const useCallsStore = defineStore('calls', () => {
 
   /** Whoever leaves the messenger leaves the call; a phone that only rings goes on ringing elsewhere. */
   function leave(): void {
-    if (stage.value === 'dialing' || stage.value === 'active') sayGoodbye()
+    if (isTalking.value) sayGoodbye()
     reset()
   }
   onSignOut(leave)
@@ -223,9 +231,11 @@ export const useCallsStore = defineStore('calls', () => {
 
   // What the service says
 
+  const isPast = ({ call_id }: CallSignal) => call_id !== undefined && pastCallIds.has(call_id)
   /** Before the own call has its id, news of another one may still arrive. */
-  function isAbout({ call_id, caller_id, callee_id }: CallSignal): boolean {
-    if (call_id && pastCallIds.has(call_id)) return false
+  function isAbout(signal: CallSignal): boolean {
+    const { caller_id, callee_id } = signal
+    if (isPast(signal)) return false
     const peer = call.direction === 'outgoing' ? call.calleeId : call.callerId
     return !caller_id || !callee_id || caller_id === peer || callee_id === peer
   }
@@ -253,11 +263,14 @@ export const useCallsStore = defineStore('calls', () => {
         if (people.length) call.participants = people
         return adopt(signal)
       }
-      if (id && (id === call.callId || pastCallIds.has(id))) return
+      if (isPast(signal) || (id && id === call.callId)) return
       if (isLive()) {
         if (id) messengerRealtime.sendCallReject(id, 'busy')
         return
       }
+      // There the caller is told that the user is busy.
+      if (elsewhere.isElsewhere.value)
+        return void elsewhere.lookAgain().then((isOn) => isOn || handlers.onCallInvite(signal))
       clearCall()
       const people = peopleIn(signal)
       Object.assign(call, {
@@ -271,24 +284,28 @@ export const useCallsStore = defineStore('calls', () => {
         participants: people.length ? people : callerId ? [callerId] : [],
       } satisfies Partial<Call>)
       stage.value = 'incoming'
+      tellIncomingCall()
     },
     onCallRinging(signal) {
       if (stage.value === 'dialing' && isAbout(signal)) adopt(signal)
     },
-    onCallAccepted: on(['dialing', 'incoming', 'active'], (signal) => {
-      // Another device of the user has answered. This one must not listen in, nor throw it out of the room.
-      if (stage.value === 'incoming') return reset()
-      if (stage.value === 'active') {
-        if (call.mediaState === 'idle') adopt(signal)
-        return
-      }
-      adopt(signal)
-      activateCall()
-    }),
+    onCallAccepted(signal) {
+      const isOwn = isLive() && matches(signal)
+      if (!isOwn || stage.value === 'incoming') {
+        // Another device of the user has answered. This one must not listen in, nor throw it out of the room.
+        if (!isPast(signal)) elsewhere.begin(signal.call_id ?? call.callId)
+        if (isOwn) reset()
+      } else if (stage.value === 'dialing') {
+        adopt(signal)
+        activateCall()
+      } else if (call.mediaState === 'idle') adopt(signal)
+    },
     onCallRejected: on(['dialing'], () => endCall('declined')),
-    onCallHangUp: on(['dialing', 'incoming', 'active'], () =>
-      endCall(stage.value === 'active' ? 'completed' : 'cancelled'),
-    ),
+    onCallHangUp(signal) {
+      if (isLive() && matches(signal)) endCall(stage.value === 'active' ? 'completed' : 'cancelled')
+      if (signal.call_id) pastCallIds.add(signal.call_id)
+      elsewhere.end(signal.call_id)
+    },
     onCallTimeout: on(['dialing'], () => endCall('timeout')),
     onCallBusy: on(['dialing'], () => endCall('busy')),
     onCallError: on(['dialing', 'incoming', 'active'], ({ reason }) =>
@@ -305,11 +322,15 @@ export const useCallsStore = defineStore('calls', () => {
   return {
     stage,
     ...toRefs(call),
+    isTalking,
+    /** The user talks in another window, or on another device. */
+    isElsewhere: elsewhere.isElsewhere,
+    isRefused: elsewhere.isRefused,
     remoteVideoTrack: computed(() => call.remoteVideoTracks.values().next().value ?? null),
     ...handlers,
 
     startCall(calleeId: string, mode: CallMode = 'audio', calleeName?: string | null): void {
-      if (stage.value !== 'idle' || !calleeId) return
+      if (stage.value !== 'idle' || !calleeId || elsewhere.isRefused()) return
       clearCall()
       Object.assign(call, { direction: 'outgoing', mode, calleeId, calleeName: calleeName?.trim() || null })
       stage.value = 'dialing'

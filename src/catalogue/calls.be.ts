@@ -36,6 +36,7 @@ export const callsBe: Translation<typeof callsRu> = {
         error: 'Званок сарваўся',
       },
     },
+    elsewhere: 'Вы ўжо размаўляеце ў іншым акне або на іншай прыладзе',
     list: {
       title: 'Званкі',
       empty: 'Званкоў пакуль няма',

@@ -36,6 +36,7 @@ export const callsEn: Translation<typeof callsRu> = {
         error: 'Call failed',
       },
     },
+    elsewhere: 'You are on a call in another window or on another device',
     list: {
       title: 'Calls',
       empty: 'No calls yet',

@@ -1,7 +1,9 @@
 // One microphone, one sound: while a call rings or runs, and in a voice room, both are its own.
 import { onScopeDispose, ref, watch } from 'vue'
 import { t } from './i18n'
+import { inOneWindow } from './otherWindows'
 import { onActiveChange } from './platform/lifecycle'
+import { quietPage } from './quietPage'
 import { toast } from './ui/toast'
 
 /** What plays or records makes way for a call, and waits until it is over. Only `beginCall` changes it. */
@@ -12,6 +14,7 @@ let running = 0
 export function beginCall(): () => void {
   running += 1
   isOnCall.value = true
+  quietPage()() // what plays makes way; what the user starts after it is to be heard
   let isOver = false
   return () => {
     if (isOver) return
@@ -21,9 +24,16 @@ export function beginCall(): () => void {
   }
 }
 
+/** From dialling or answering to the end; a call rings in all windows. */
+export const ownCall = inOneWindow('parlivo-call')
+export const ownVoiceRoom = inOneWindow('parlivo-voice-room')
+for (const { isElsewhere } of [ownCall, ownVoiceRoom])
+  watch(isElsewhere, (isOn, _before, onCleanup) => void (isOn && onCleanup(beginCall())), { flush: 'sync' })
+
 /** For a tap that would play or record: tells why nothing happens. */
 export function isRefusedForCall(): boolean {
-  if (isOnCall.value) toast(t('messenger.communities.voiceConnected'))
+  if (isOnCall.value)
+    toast(t(ownCall.isElsewhere.value ? 'calls.elsewhere' : 'messenger.communities.voiceConnected'))
   return isOnCall.value
 }
 

@@ -28,11 +28,11 @@ export const provideCallHandlers = (loader: typeof load): void => void (load = l
 
 const incoming = createListeners<[]>('[callEvents] listener error:')
 
-/** Somebody calls: what covers the whole page makes way. Answers how to stop. */
+/** It rings: what covers the whole page makes way. Answers how to stop. */
 export const onIncomingCall = incoming.add
+export const tellIncomingCall = incoming.call
 
 export async function onCallEvent({ type, payload }: CallEvent): Promise<void> {
-  if (type === 'call.invite') incoming.call()
   const calls = await load()
   calls?.[handlers[type]](payload)
 }

@@ -67,6 +67,7 @@ it.each(moments)('whoever leaves while it waits for the %s is nowhere', async (m
     'signs out': () => clearAuthState(),
     'closes the page': () => dispatchEvent(new Event('pagehide')),
     'calls somebody': () => useCallsStore().startCall('ben'),
+    'answers on another device': () => useCallsStore().onCallAccepted({ call_id: 'on the phone' }),
   }
   for (const [how, act] of Object.entries(leave)) {
     startAnew()

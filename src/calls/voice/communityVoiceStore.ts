@@ -3,7 +3,7 @@ import type { Room, TrackPublication } from 'livekit-client'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef, toRaw, watch } from 'vue'
 import { t } from '@/core/i18n'
-import { beginCall } from '@/core/onCall'
+import { beginCall, ownVoiceRoom } from '@/core/onCall'
 import { platform } from '@/core/platform/device'
 import { listenTo } from '@/core/platform/listener'
 import type { ScreenShareLabels } from '@/core/platform/nativeScreenShare'
@@ -18,7 +18,6 @@ import { loadRoomClient, type CallVideoTrack } from '../CallMediaRoom'
 import { useCallsStore } from '../callsStore'
 import { fetchCallToken } from '../callToken'
 import { isRefusal, OwnDevice } from '../OwnDevice'
-import { quietPage } from '../quietPage'
 import { createVoiceSounds } from './voiceAudio'
 import { createVoiceDevices } from './voiceDevices'
 import { voiceNotificationLabels } from './voiceLabels'
@@ -33,7 +32,7 @@ interface Stay {
   isInside: boolean
   microphone: OwnDevice
   camera: OwnDevice
-  endCall: () => void
+  ends: (() => void)[]
 }
 
 const ignore = () => {}
@@ -224,7 +223,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     communityId?: string,
     isMuted = muted.value,
   ): Promise<void> {
-    if (stay?.channelId === channelId || isTalking()) return
+    if (stay?.channelId === channelId || calls.isTalking || calls.isRefused()) return
     void disconnect()
     isSilent = muted.value = isMuted
     activeCommunityId.value = communityId ?? null
@@ -237,10 +236,9 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
       isInside: false,
       microphone: new OwnDevice('audio', !isMuted),
       camera: new OwnDevice('video', false),
-      endCall: beginCall(),
+      ends: [beginCall(), ownVoiceRoom.begin()],
     }
     stay = here
-    quietPage()() // what plays makes way; what the user starts after it is to be heard
     roster.listen()
     try {
       await enter(here)
@@ -295,7 +293,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     here.microphone.end()
     here.camera.end()
     sounds.stopAll()
-    here.endCall()
+    here.ends.forEach((end) => end())
     if (activeChannelId.value && !isElsewhere) sayGoodbye(activeChannelId.value)
     for (const state of [activeChannelId, activeCommunityId, connectingChannelId]) state.value = null
     for (const state of [muted, deafened, cameraLoading, reconnecting]) state.value = false
@@ -325,8 +323,9 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
 
   // One microphone, one sound: a call ends the stay in a voice room, one that only rings does not.
   const calls = useCallsStore()
-  const isTalking = () => calls.stage === 'dialing' || calls.stage === 'active'
-  watch(isTalking, (isOn) => void (isOn && disconnect()), { flush: 'sync' })
+  const isCalled = () => calls.isTalking || calls.isElsewhere
+  watch(isCalled, (isOn) => void (isOn && disconnect()), { flush: 'sync' })
+  watch(ownVoiceRoom.isElsewhere, (isOn) => void (isOn && leave(true)), { flush: 'sync' })
   onSignOut(() => void disconnect())
   addEventListener('pagehide', () => void disconnect())
 

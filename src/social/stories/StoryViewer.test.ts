@@ -3,9 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef } from 'vue'
 import { t } from '@/core/i18n'
 import { fakeService, type Reply } from '@/core/session/fakeService'
-import type { CallSignal } from '@/data/realtime/protocol'
 import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
-import { onCallEvent } from '@/runtime/callEvents'
+import { tellIncomingCall } from '@/runtime/callEvents'
 import type { Story } from './storiesApi'
 import { useStoriesStore } from './storiesStore'
 import StoryViewer from './StoryViewer.vue'
@@ -227,7 +226,6 @@ it('lets a voice note sound, and closes for a call', async () => {
   await pass(100)
   expect(play).toHaveBeenCalled()
 
-  const signal = { callId: 'c1' } as CallSignal
-  await onCallEvent({ type: 'call.invite', payload: signal })
+  tellIncomingCall()
   expect(closings()).toBe(1)
 })
