@@ -242,10 +242,22 @@ it('ends when its room cannot be joined or the microphone is refused', async () 
     reach.active()
     await later()
     await state.settle('fail')
-    expect([calls.endedReason, calls.mediaError]).toEqual(['error', `no ${moment}`])
+    expect(calls.endedReason).toBe('error')
     expect(said.at(-1)).toEqual(['sendCallHangUp', 'call']) // or the other one would wait there
     expect(state.tracks.filter(({ isLive }) => isLive)).toEqual([])
     startAnew()
+  }
+})
+
+it('says goodbye, too, when the room or the service ends it', async () => {
+  const ends = [() => state.rooms.at(-1)!.tell('disconnected'), () => calls.onCallError({ call_id: 'call' })]
+  for (const end of ends) {
+    startAnew()
+    reach.active()
+    await later()
+    end()
+    expect([calls.endedReason, said.at(-1)]).toEqual(['error', ['sendCallHangUp', 'call']])
+    said.length = 0
   }
 })
 

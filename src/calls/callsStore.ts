@@ -119,10 +119,7 @@ export const useCallsStore = defineStore('calls', () => {
       call.startedAt ??= Date.now()
     },
     onReconnecting: () => void (call.mediaState = 'connecting'),
-    onDisconnected() {
-      call.mediaState = 'failed'
-      endCall('error')
-    },
+    onDisconnected: () => failMedia('disconnected'),
     onError: failMedia,
     onMicLost: () => void (call.micMuted = true),
     onLocalVideo: (track) => void (call.localVideoTrack = track),
@@ -308,9 +305,10 @@ export const useCallsStore = defineStore('calls', () => {
     },
     onCallTimeout: on(['dialing'], () => endCall('timeout')),
     onCallBusy: on(['dialing'], () => endCall('busy')),
-    onCallError: on(['dialing', 'incoming', 'active'], ({ reason }) =>
-      endCall(reason === 'not_allowed' ? 'notAllowed' : 'error'),
-    ),
+    onCallError: on(['dialing', 'incoming', 'active'], ({ reason }) => {
+      if (isTalking.value && call.callId) sayGoodbye()
+      endCall(reason === 'not_allowed' ? 'notAllowed' : 'error')
+    }),
     onParticipantJoined: on(['active'], ({ user_id: id }) => {
       if (id && !call.participants.includes(id)) call.participants = [...call.participants, id]
     }),

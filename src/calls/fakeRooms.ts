@@ -88,7 +88,10 @@ export class Room {
   removeAllListeners = () => this.listeners.clear()
   async connect(_url: string, token: string) {
     this.token = token
-    await state.pass('connect')
+    await state.pass('connect').catch((error: unknown) => {
+      this.tell('disconnected')
+      throw error
+    })
     this.state = 'connected'
     this.tell('connected')
   }
