@@ -19,6 +19,12 @@ class Speaker extends Talker {
   isFilmed = () => this.page.getByRole('button', { name: 'Flip camera' }).last().waitFor()
   letsGo = () => this.page.mouse.up()
   seesTime = () => this.page.getByRole('timer').waitFor()
+  /** It has the place of the text field. */
+  async findsTheNoteWith(name: string) {
+    await this.button('Back').waitFor({ state: 'detached' })
+    await this.page.getByRole('button', { name }).first().click()
+    await this.seesTime()
+  }
   hasSpokenFor = (time: string) => this.page.getByRole('timer').getByText(time).waitFor()
   async hearsTheNote() {
     await this.presses('Voice message')
@@ -78,6 +84,15 @@ it('says something to somebody: held, or locked, paused and sent', async () => {
   await anna.presses('Pause recording')
   await anna.presses('Send voice message')
   await grace.has(2, 'Voice message')
+
+  await anna.holds('Record a voice message')
+  await anna.seesTime()
+  await anna.slides(0, 80)
+  await anna.letsGo()
+  await anna.leaves()
+  await anna.findsTheNoteWith('Grace Miller')
+  await anna.presses('Send voice message')
+  await grace.has(3, 'Voice message')
 })
 
 it('leaves the microphone off when the finger is gone before it is allowed, and says when it is not', async () => {

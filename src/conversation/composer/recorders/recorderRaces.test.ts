@@ -99,6 +99,7 @@ const pointer = (type: string, up = 0) =>
   new PointerEvent(type, { clientX: 300, clientY: 800 - up, pointerId: 1 })
 
 interface Options {
+  conversationId: number
   onSend: (recording: { durationSec: number }) => void
   onError: (error: string) => void
   onQuickTap: () => void
@@ -107,11 +108,16 @@ interface Holdable {
   hold: ReturnType<typeof useVoiceRecorder>['hold']
 }
 
-function chatWith<Recorder extends Holdable>(use: (options: Options) => Recorder) {
+let chats = 0
+function chatWith<Recorder extends Holdable>(
+  use: (options: Options) => Recorder,
+  conversationId = (chats += 1),
+) {
   const told: (string | number)[] = []
   const scope = effectScope()
   const recorder = scope.run(() =>
     use({
+      conversationId,
       onSend: ({ durationSec }) => told.push(durationSec),
       onError: (error) => told.push(error),
       onQuickTap: () => told.push('tap'),
@@ -206,6 +212,30 @@ it.each([
   expect(chat.told).toEqual([2])
 })
 
+it('keeps a note for its own chat, paused, until its sender decides or signs out', async () => {
+  const open = (id = 7) => chatWith(useVoiceRecorder, id)
+  const chat = open()
+  await chat.holds(1000)
+  chat.leave()
+  const other = open(8)
+  open().leave()
+  await later()
+  expect([other.recorder.isShown.value, isOff()]).toEqual([false, true])
+  const again = open()
+  await later()
+  expect([chat.told, again.recorder.preview.value?.durationSec]).toEqual([[], 2])
+  again.recorder.send()
+  await later()
+  expect(again.told).toEqual([2])
+
+  await again.holds(1000)
+  endUserSession()
+  again.leave()
+  expect(open().recorder.isShown.value).toBe(false)
+  await later()
+  expect(isOff()).toBe(true)
+})
+
 it.each(kinds)('%s: nobody records over a call', async (_, use) => {
   isOnCall.value = true
   await chatWith(use).holds(1000)
@@ -215,7 +245,12 @@ it.each(kinds)('%s: nobody records over a call', async (_, use) => {
 
 it('gives the text field its place back when the chat is closed to its user meanwhile', async () => {
   const isRecording = vi.fn()
-  const app = createApp(ComposerRecorder, { onRecording: isRecording, onSendVoice() {}, onSendCircle() {} })
+  const app = createApp(ComposerRecorder, {
+    conversationId: 0,
+    onRecording: isRecording,
+    onSendVoice() {},
+    onSendCircle() {},
+  })
   const place = document.createElement('div')
   app.mount(place)
   place.querySelector('button')!.dispatchEvent(pointer('pointerdown'))

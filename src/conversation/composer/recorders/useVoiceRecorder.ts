@@ -1,9 +1,11 @@
 // Voice notes, from the first press to the finished recording. The microphone is on only while the row that says so is
-// shown: whoever lets go or leaves while it is still being turned on turns it off again.
+// shown: whoever lets go or leaves while it is still being turned on turns it off again. What was said by then waits in its
+// chat.
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
 import { isRefusedForCall, whenInterrupted } from '@/core/onCall'
 import { holdSession } from '@/core/session/generation'
+import { onUserDataReset } from '@/core/userDataReset'
 import { maxVoiceBytes } from '@/messages/messageRules'
 import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
 import { bucketPeaks, formatPlaybackTime } from '@/messages/waveform'
@@ -13,6 +15,7 @@ import { MicrophoneDenied, startVoiceCapture, type VoiceCapture, type VoiceRecor
 export type VoiceRecorderError = 'mic_denied' | 'record_failed' | 'too_large'
 
 interface Options {
+  conversationId: number
   /** May come after the calling component is gone: whoever lets go has sent it. */
   onSend: (recording: VoiceRecording) => void
   onError: (error: VoiceRecorderError) => void
@@ -25,7 +28,17 @@ const longestTrack = 400
 const quietest = 0.2
 const tickMs = 80
 
-export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
+interface Note {
+  recording: Promise<VoiceRecording>
+  seconds: number
+  track: number[]
+}
+
+/** Paused notes of chats that were left, for as long as the page lives */
+const left = new Map<number, Note>()
+onUserDataReset(() => left.clear())
+
+export function useVoiceRecorder({ conversationId, onSend, onError, onQuickTap }: Options) {
   const hold = useHoldToRecord({
     isDisabled: () => isShown.value || isRefusedForCall(),
     start: () => void start(),
@@ -41,6 +54,7 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
   /** Only grows, or all bars would jump when a loud word has left the track. */
   const loudest = ref(quietest)
 
+  const holds = holdSession()
   /** Changes with everything that ends a recording: what was started for an earlier one is dropped. */
   let turn = Symbol()
   let capture: VoiceCapture | null = null
@@ -90,7 +104,6 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
     capture?.cancel()
     rest()
   }
-  onScopeDispose(discard)
 
   function deliver(recording: VoiceRecording): void {
     if (!recording.blob.size || recording.durationSec < shortestSec) return
@@ -100,7 +113,6 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
 
   async function stopAndSend(): Promise<void> {
     const stopped = paused ?? capture?.stop()
-    const holds = holdSession()
     rest()
     try {
       const recording = await stopped
@@ -113,12 +125,17 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
 
   async function pause(): Promise<void> {
     if (!capture) return
-    const mine = turn
-    paused = capture.stop()
+    const stopped = capture.stop()
     capture = null
     clearInterval(clock)
+    await keep(stopped)
+  }
+
+  async function keep(stopped: Promise<VoiceRecording>): Promise<void> {
+    const mine = turn
+    paused = stopped
     try {
-      const recording = await paused
+      const recording = await stopped
       if (turn !== mine) return
       if (!recording.blob.size) return rest()
       preview.value = recording
@@ -130,13 +147,31 @@ export function useVoiceRecorder({ onSend, onError, onQuickTap }: Options) {
     }
   }
 
-  // Nobody sees the row any more; what was said so far waits in it.
-  whenInterrupted(() => {
+  /** Nobody sees the row any more; what was said so far waits in it. */
+  function interrupt(): void {
     if (capture) {
       hold.goOnWithoutFinger()
       void pause()
     } else if (!paused) rest()
+  }
+  whenInterrupted(interrupt)
+
+  onScopeDispose(() => {
+    interrupt()
+    const [seconds, track] = [elapsedSec.value, levels.value]
+    if (paused && holds()) left.set(conversationId, { recording: paused, seconds, track })
+    rest()
   })
+  const note = left.get(conversationId)
+  if (note) {
+    left.delete(conversationId)
+    hold.goOnWithoutFinger()
+    isCapturing.value = true
+    elapsedSec.value = note.seconds
+    levels.value = note.track
+    loudest.value = Math.max(quietest, ...note.track)
+    void keep(note.recording)
+  }
 
   return {
     hold,
