@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it } from 'vitest'
 import type { MentionSpan } from '@/data/types'
-import { shorten, shortenLink, textPieces } from './textPieces'
+import { shorten, textPieces } from './textPieces'
 
 /** Mentions as @name>id, links as <url>. */
 const drawn = (body: string, mentions: MentionSpan[] = []) =>
@@ -38,9 +38,6 @@ it('keeps the accents of a language and drops towers of them', () => {
 })
 
 it('cuts long texts between characters', () => {
-  const link = `https://${'a'.repeat(40)}`
-  expect(shortenLink(link)).toBe(link)
-  expect(shortenLink(`${link}z`)).toBe(`https://${'a'.repeat(16)}…${'a'.repeat(17)}z`)
   expect(shorten('🎉🎉🎉', 2)).toBe('🎉🎉…')
   expect(shorten('🎉🎉', 2)).toBe('🎉🎉')
 })

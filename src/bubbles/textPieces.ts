@@ -58,10 +58,3 @@ export function shorten(text: string, most: number): string {
   const characters = [...text]
   return characters.length > most ? `${characters.slice(0, most).join('')}…` : text
 }
-
-/** The site and the end of a long address say more than its middle. */
-export function shortenLink(url: string): string {
-  const characters = [...url]
-  if (characters.length <= 48) return url
-  return `${characters.slice(0, 24).join('')}…${characters.slice(-18).join('')}`
-}

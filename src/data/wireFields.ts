@@ -8,7 +8,7 @@ export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? val
 export const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 export const trimmed = (value: unknown): string => text(value)?.trim() ?? ''
 /** These signs turn what follows them round: a program could pass for a picture by its name. */
-const turns = /[\u202a-\u202e\u2066-\u2069]/g
+export const turns = /[\u202a-\u202e\u2066-\u2069]/g
 /** A name or a title. Somebody may send a book in its place, and a line that long takes seconds to lay out. */
 export const line = (value: unknown): string => trimmed(value).slice(0, 160).replace(turns, '')
 /** The end of a file's name says what it is. */

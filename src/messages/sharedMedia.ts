@@ -2,6 +2,7 @@
 import { webAddress } from '@/core/openExternal'
 import { settings } from '@/core/settings'
 import { chatRequest } from '@/data/chatTransport'
+import { siteName } from '@/data/linkText'
 import type { Message } from '@/data/types'
 import { fieldsOf, idOf, line, listOf, recordsOf, text, type Fields } from '@/data/wireFields'
 import { mergeMessagesById, type GalleryKind } from './mediaSources'
@@ -67,13 +68,13 @@ function sharedLink(link: Fields): SharedLinkItem | null {
   const url = webAddress(text(link.url))
   const messageId = idOf(link.message_id)
   if (!url || !messageId) return null
-  const hostname = new URL(url).host
+  const site = new URL(url)
   return {
     url,
     messageId,
     createdAt: text(link.created_at) ?? new Date().toISOString(),
-    hostname,
-    favicon: faviconUrl(hostname),
+    hostname: siteName(site),
+    favicon: faviconUrl(site.host),
     title: line(link.title) || null,
     description: line(link.description) || null,
     image: webAddress(text(link.image)),
