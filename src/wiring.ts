@@ -2,13 +2,10 @@
 import { loadLateFiles } from './core/lateFiles'
 import { provideMessenger } from './core/messenger'
 import { isPhone } from './core/platform/device'
-import { unregisterCurrentPushToken } from './core/push'
-import { leaveForLogin } from './core/navigation/router'
 import { providePages } from './core/navigation/routes'
-import { provideSignOutSteps } from './core/session/signOut'
+import { provideSignOut } from './core/session/signOut'
 import { getStoredUserId } from './core/session/tokenStore'
-import { forgetUser } from './core/session/useAuth'
-import { teardownMessengerRuntime } from './core/session/userSession'
+import { signOut } from './core/session/userSession'
 import { pages } from './pages'
 
 /**
@@ -25,10 +22,5 @@ export function wire(): void {
   void loadAhead().catch(() => {}) // whoever opens the database tries again
   providePages(pages)
   provideMessenger(async () => (await import('./messengerWiring')).messenger)
-  provideSignOutSteps({
-    withdrawPushToken: unregisterCurrentPushToken,
-    forgetUser,
-    endMessenger: teardownMessengerRuntime,
-    leavePage: leaveForLogin,
-  })
+  provideSignOut(signOut)
 }

@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { router } from '@/core/navigation/router'
 import { providePages, type Pages } from '@/core/navigation/routes'
 import { fakeService, type Asked, type Reply } from '@/core/session/fakeService'
-import { clearAuthState } from '@/core/session/signOut'
+import { clearAuthState, provideSignOut } from '@/core/session/signOut'
+import { signOut } from '@/core/session/userSession'
 import AuthRouteShell from './AuthRouteShell.vue'
 import CallWaitPage from './CallWaitPage.vue'
 
@@ -21,6 +22,8 @@ const pages: Partial<Record<string, unknown>> = { AuthRouteShell, CallWaitPage }
 providePages(
   new Proxy({} as Pages, { get: (_, name: string) => async () => ({ default: pages[name] ?? blank }) }),
 )
+
+provideSignOut(signOut)
 
 const tokens = { access_token: 'access', refresh_token: 'refresh' }
 const me = { id: 'anna', first_name: 'Anna', profile_completed: true }
@@ -54,6 +57,7 @@ async function waitForCall() {
 
 beforeEach(async () => {
   vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => new Response()) // the service hears who has left
   localStorage.setItem('locale', 'en')
 })
 afterEach(async () => {

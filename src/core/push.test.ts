@@ -3,7 +3,8 @@ import { provideMessenger } from './messenger'
 import { router } from './navigation/router'
 import { providePages, type Pages } from './navigation/routes'
 import { fakeService } from './session/fakeService'
-import { setStoredProfileCompleted } from './session/tokenStore'
+import { setStoredProfileCompleted, storeTokens } from './session/tokenStore'
+import { signOut } from './session/userSession'
 
 // The phone: keeps what was asked of it, and lets the test send its events.
 const phone = vi.hoisted(() => ({
@@ -169,7 +170,7 @@ it('the chat whose notification started the app is opened', async () => {
   expect(page()).toBe('/messenger/chat/8')
 })
 
-it('the device is registered for every user who starts a session, and taken back at the end', async () => {
+it('the device is registered for every user who starts a session', async () => {
   phone.platform = 'ios'
   phone.isRegistered = false // until then it takes no notification away
   push.setActiveNotificationConversation(7)
@@ -181,12 +182,30 @@ it('the device is registered for every user who starts a session, and taken back
   await settle()
   phone.becomeActive(true)
   await push.registerPushTokenForSession()
-  await push.unregisterCurrentPushToken()
   const registration = { token: 'push token', platform: 'ios', device_id: 'device' }
   expect(log.map(({ call, body }) => [call, body])).toEqual([
     ['POST /v1/users/device-token', registration],
     ['POST /v1/users/device-token', registration],
     ['POST /v1/users/device-token', registration],
-    ['DELETE /v1/users/device-token', { token: 'push token' }],
+  ])
+})
+
+it('the device is taken back from whoever signs out, though their access token has run out', async () => {
+  await storeTokens('old', 'refresh old')
+  fakeService(() => ({ status: 200, body: { access_token: 'new', refresh_token: 'refresh new' } }))
+  const told: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { method, headers, body }: RequestInit) => {
+    const { Authorization: token } = headers as Record<string, string>
+    told.push([method, new URL(address).pathname, token, body].join(' '))
+    return new Response(null, { status: token === 'Bearer old' ? 401 : 204 })
+  })
+  await signOut(false)
+  await vi.waitFor(() => expect(told).toHaveLength(3))
+  const withdrawal = (token: string) =>
+    `DELETE /api/v1/users/device-token Bearer ${token} {"token":"push token"}`
+  expect(told).toEqual([
+    withdrawal('old'),
+    withdrawal('new'),
+    'POST /api/v1/auth/logout Bearer new {"refresh_token":"refresh new"}',
   ])
 })

@@ -15,6 +15,7 @@ import {
 import { router } from './navigation/router'
 import { holdSession } from './session/generation'
 import { authHttp } from './session/http'
+import { sendLast } from './session/request'
 
 let token: string | null = null
 let activeConversation: number | null = null
@@ -49,10 +50,12 @@ export async function registerPushTokenForSession(): Promise<void> {
   }, onError).catch(onError)
 }
 
-/** The service sends nothing here any more. The next user of the device gets the same token. */
-export async function unregisterCurrentPushToken(): Promise<void> {
-  if (token) await authHttp.delete('/v1/users/device-token', { data: { token } })
-}
+/**
+ * The service sends nothing here any more for the user of this access token; answers its status. The next user of the device
+ * gets the same push token.
+ */
+export const unregisterCurrentPushToken = async (accessToken: string): Promise<number> =>
+  token ? sendLast('DELETE', '/v1/users/device-token', { token }, accessToken) : 0
 
 export async function clearAllNativeNotifications(): Promise<void> {
   isUntold = false

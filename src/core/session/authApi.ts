@@ -1,6 +1,7 @@
 // The auth service's calls about the own account.
 import { pathSegment } from '@/core/pathSegment'
 import { authHttp } from './http'
+import { sendLast } from './request'
 
 export type Visibility = 'everyone' | 'friends' | 'nobody'
 
@@ -80,6 +81,6 @@ export const authApi = {
       })
     ).data,
 
-  revokeRefreshToken: async (refreshToken: string): Promise<void> =>
-    void (await authHttp.post('/v1/auth/logout', { refresh_token: refreshToken })),
+  revokeRefreshToken: (refreshToken: string, accessToken: string) =>
+    sendLast('POST', '/v1/auth/logout', { refresh_token: refreshToken }, accessToken),
 }

@@ -1,5 +1,6 @@
 import type { AxiosError, AxiosRequestConfig } from 'axios'
 import { RequestError } from '@/core/errors'
+import { settings } from '@/core/settings'
 
 export type RequestConfig = Pick<
   AxiosRequestConfig,
@@ -41,4 +42,22 @@ export async function sendRequest<Body>(config: RequestConfig): Promise<Answer<B
       response: refusal && { status: refusal.status, statusText: refusal.statusText, data: refusal.data },
     })
   }
+}
+
+/**
+ * For a user whom the device has forgotten: takes their token along, and goes out even when the page closes. Answers the
+ * auth service's status, or 0.
+ */
+export async function sendLast(
+  method: string,
+  path: string,
+  body: object,
+  accessToken: string,
+): Promise<number> {
+  const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` }
+  const request = { method, headers, body: JSON.stringify(body), keepalive: true }
+  return fetch(settings.authApiBase + path, request).then(
+    ({ status }) => status,
+    () => 0,
+  )
 }

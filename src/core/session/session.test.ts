@@ -1,36 +1,43 @@
 // The promises of a session: one refresh for everybody, one way out, and nothing of one user in the hands of the next.
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { RequestError } from '@/core/errors'
+import { provideMessenger, type Messenger } from '@/core/messenger'
+import { router } from '@/core/navigation/router'
+import { providePages, type Pages } from '@/core/navigation/routes'
 import { fakeService, held, type Asked, type Reply } from './fakeService'
 import { beginUserSession, endUserSession, getSessionGeneration, StaleSessionError } from './generation'
 import { authHttp, chatApi } from './http'
-import { clearAuthState, provideSignOutSteps } from './signOut'
+import { clearAuthState, provideSignOut } from './signOut'
 import {
   decodeJwtExpiryMs,
   ensureFreshAccessToken,
   recoverFromUnauthorized,
   refreshTokens,
 } from './tokenRefresh'
-import { currentUser, fetchCurrentUser, forgetUser, signInWith, useAuth } from './useAuth'
+import { currentUser, fetchCurrentUser, signInWith, useAuth } from './useAuth'
 import { usePhoneAuth } from './usePhoneAuth'
+import { signOut } from './userSession'
 
 const tokensOf = (name: string) => ({ access_token: `access ${name}`, refresh_token: `refresh ${name}` })
 const stored = () => ({ ...localStorage })
 const refreshes = (log: Asked[]) => log.filter(({ call }) => call === 'POST /v1/auth/refresh').length
 
-const steps = {
-  withdrawPushToken: vi.fn(async () => {}),
-  forgetUser: vi.fn(forgetUser),
-  endMessenger: vi.fn(async () => {}),
-  leavePage: vi.fn(async () => {}),
-}
+const messenger = { dispose: vi.fn(async () => {}), deleteDatabase: vi.fn(async () => {}) }
+provideMessenger(async () => messenger as unknown as Messenger)
+providePages(new Proxy({} as Pages, { get: () => async () => ({ default: { render: () => null } }) }))
+vi.mock('@/core/shell/AppShellLayout.vue', () => ({ default: { render: () => null } }))
+const leave = vi.fn(signOut)
+provideSignOut(leave)
+/** What the service is told of those who have left; nobody waits for its answer. */
+const lastWords = vi.fn((_address: string, _request: RequestInit) => new Promise(() => {}))
 
 beforeEach(async () => {
+  vi.stubGlobal('fetch', lastWords)
+  await router.push('/login')
   await clearAuthState()
   usePhoneAuth().reset()
   localStorage.clear()
-  Object.values(steps).forEach((step) => step.mockClear())
-  provideSignOutSteps(steps)
+  vi.clearAllMocks()
 })
 
 /** Knows one access token and trades one refresh token for it; each trade works once. */
@@ -71,7 +78,7 @@ describe('an expired access token', () => {
     ])
     for (const outcome of outcomes)
       expect(outcome).toMatchObject({ status: 'rejected', reason: { response: { status: 401 } } })
-    expect(steps.leavePage).toHaveBeenCalledOnce()
+    expect(leave).toHaveBeenCalledOnce()
     expect(stored()).toEqual({})
   })
 
@@ -83,16 +90,6 @@ describe('an expired access token', () => {
     expect(log.map(({ call }) => call)).toEqual(['GET /v1/a', 'POST /v1/auth/refresh', 'GET /v1/a'])
     expect(stored().auth_token).toBe('access new')
   })
-
-  it('ends the session of a signing-out user without waiting for itself', async () => {
-    serviceWithExpiredToken({ refuses: true })
-    steps.withdrawPushToken.mockImplementationOnce(
-      async () => void (await authHttp.delete('/v1/users/device-token')),
-    )
-    await clearAuthState()
-    expect(stored()).toEqual({})
-    expect(steps.endMessenger).toHaveBeenCalledOnce()
-  }, 1000)
 })
 
 describe('a refresh', () => {
@@ -193,7 +190,7 @@ describe('what is under way at a sign-out', () => {
     await running
     expect(stored()).toEqual(next ? { auth_token: 'access ben', auth_refresh_token: 'refresh ben' } : {})
     expect(currentUser.value).toBeNull()
-    expect(steps.leavePage).toHaveBeenCalledOnce()
+    expect(leave).toHaveBeenCalledOnce()
   })
 
   it('is answered to nobody, whether it went well or badly', async () => {
@@ -236,61 +233,49 @@ describe('what is under way at a sign-out', () => {
 })
 
 describe('signing out', () => {
+  it('leaves nothing on the device, and tells the service by itself', async () => {
+    await signInWith(tokensOf('anna'))
+    beginUserSession('anna')
+    localStorage.setItem('draft', 'of anna')
+    await router.push('/privacy')
+    await useAuth().logout()
+    expect(stored()).toEqual({})
+    expect(messenger.deleteDatabase).toHaveBeenCalledWith('anna')
+    expect(router.currentRoute.value.path).toBe('/login')
+    expect(lastWords).toHaveBeenCalledExactlyOnceWith(
+      expect.stringMatching(/\/v1\/auth\/logout$/),
+      expect.objectContaining({ keepalive: true, body: '{"refresh_token":"refresh anna"}' }),
+    )
+  })
+
   it('takes every step, whatever the others do', async () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {})
     await signInWith(tokensOf('anna'))
     beginUserSession('anna')
-    localStorage.setItem('draft', 'of anna')
-    for (const step of [steps.withdrawPushToken, steps.endMessenger, steps.leavePage])
-      step.mockRejectedValueOnce(new Error('no'))
-    steps.forgetUser.mockImplementationOnce(() => {
-      throw new Error('no')
-    })
+    messenger.dispose.mockRejectedValueOnce(new Error('no'))
+    await router.push('/privacy')
     await clearAuthState({ forceRedirect: true })
-    expect(stored()).toEqual({})
-    expect(steps.endMessenger).toHaveBeenCalledWith('anna')
-    expect(steps.leavePage).toHaveBeenCalledWith(true)
+    expect(messenger.deleteDatabase).toHaveBeenCalledWith('anna')
+    expect(router.currentRoute.value.path).toBe('/login')
     expect(log).toHaveBeenCalledWith('[auth] messenger teardown failed:', expect.any(Error))
   })
 
   it('happens once for everybody who asks meanwhile, as the first one asked', async () => {
     await Promise.all([clearAuthState(), clearAuthState({ forceRedirect: true })])
-    expect(steps.leavePage).toHaveBeenCalledExactlyOnceWith(false)
-  })
-
-  it('does not wait long for a service that does not answer', async () => {
-    await signInWith(tokensOf('anna'))
-    fakeService(() => new Promise(() => {}))
-    vi.useFakeTimers()
-    steps.withdrawPushToken.mockReturnValueOnce(new Promise(() => {}))
-    const done = useAuth().logout()
-    await vi.advanceTimersByTimeAsync(6000)
-    await done
-    vi.useRealTimers()
-    expect(stored()).toEqual({})
-  })
-
-  it('drops what was asked while it was still going on', async () => {
-    await signInWith(tokensOf('anna'))
-    const [push, slow] = [held<void>(), held<Reply>()]
-    const log = fakeService(() => slow.promise)
-    steps.withdrawPushToken.mockReturnValueOnce(push.promise)
-    const signOut = clearAuthState()
-    const request = expect(chatApi.get('/v1/chats')).rejects.toThrow(StaleSessionError)
-    await vi.waitFor(() => expect(log).toHaveLength(1))
-    push.give()
-    await signOut
-    slow.give({ status: 200, body: 'chats of anna' })
-    await request
+    expect(leave).toHaveBeenCalledExactlyOnceWith(false)
   })
 
   it('is over before the next user signs in', async () => {
-    const push = held<void>()
-    steps.withdrawPushToken.mockReturnValueOnce(push.promise)
-    const signOut = clearAuthState()
+    await signInWith(tokensOf('anna'))
+    beginUserSession('anna')
+    const deleted = held<void>()
+    messenger.deleteDatabase.mockReturnValueOnce(deleted.promise)
+    const left = clearAuthState()
     const signIn = signInWith(tokensOf('ben'))
-    push.give()
-    await Promise.all([signOut, signIn])
+    await vi.waitFor(() => expect(messenger.deleteDatabase).toHaveBeenCalled())
+    expect(stored()).toEqual({})
+    deleted.give()
+    await Promise.all([left, signIn])
     expect(stored().auth_token).toBe('access ben')
   })
 

@@ -21,7 +21,7 @@ export const isTerminalRefreshFailure = ({ status }: RefreshResult): boolean =>
 
 type Renewal = { access: string; refresh: string } | 'auth_failed' | 'network_error'
 
-async function askForTokens(refreshToken: string): Promise<Renewal> {
+export async function askForTokens(refreshToken: string): Promise<Renewal> {
   try {
     const { data } = await sendRequest<{ access_token?: string; refresh_token?: string } | null>({
       method: 'post',

@@ -1,13 +1,11 @@
 // Who is signed in, as the whole client sees it.
 import { shallowReadonly, shallowRef } from 'vue'
-import { waitAtMost } from '@/core/async'
 import { forgetUserStorage } from '@/core/localStore'
 import { authApi, type AuthTokens, type AuthUser, type AuthUserChanges } from './authApi'
 import { endUserSession, holdSession } from './generation'
 import { clearAuthState, runningSignOut } from './signOut'
 import {
   getAccessToken,
-  getRefreshToken,
   getStoredProfileCompleted,
   removeStoredProfileCompleted,
   removeStoredUserId,
@@ -15,8 +13,6 @@ import {
   setStoredUserId,
   storeTokens,
 } from './tokenStore'
-
-const revokeTimeoutMs = 3000
 
 export interface SessionUser {
   id: string
@@ -132,15 +128,9 @@ export function forgetUser(): void {
   ownAccount.value = null
 }
 
-async function logout(): Promise<void> {
-  const refreshToken = await getRefreshToken()
-  if (refreshToken) await waitAtMost(revokeTimeoutMs, authApi.revokeRefreshToken(refreshToken))
-  await clearAuthState({ forceRedirect: true })
-}
-
 export const useAuth = () => ({
   currentUser: shallowReadonly(currentUser),
   isAuthenticated: shallowReadonly(isAuthenticated),
   fetchCurrentUser,
-  logout,
+  logout: () => clearAuthState({ forceRedirect: true }),
 })

@@ -1,12 +1,31 @@
 // From a signed-in user to a running messenger, and back.
-import { forgetWindowStorage } from '@/core/localStore'
+import { forgetUserStorage, forgetWindowStorage } from '@/core/localStore'
 import { useMessenger } from '@/core/messenger'
 import { isNetworkOnline } from '@/core/platform/network'
-import { clearAllNativeNotifications, registerPushTokenForSession } from '@/core/push'
-import { redirectIfProfileIncomplete, router } from '@/core/navigation/router'
-import { beginUserSession, endPage, holdSession, isStaleGeneration } from './generation'
-import { getAccessToken, getStoredUserId, onTokensChangedInOtherWindow } from './tokenStore'
-import { currentUser, fetchCurrentUser, isAuthenticated } from './useAuth'
+import {
+  clearAllNativeNotifications,
+  registerPushTokenForSession,
+  unregisterCurrentPushToken,
+} from '@/core/push'
+import { leaveForLogin, redirectIfProfileIncomplete, router } from '@/core/navigation/router'
+import { authApi } from './authApi'
+import {
+  beginUserSession,
+  endPage,
+  endUserSession,
+  getSessionUserId,
+  holdSession,
+  isStaleGeneration,
+} from './generation'
+import { askForTokens } from './tokenRefresh'
+import {
+  clearAllAuthKeys,
+  getAccessToken,
+  getRefreshToken,
+  getStoredUserId,
+  onTokensChangedInOtherWindow,
+} from './tokenStore'
+import { currentUser, fetchCurrentUser, forgetUser, isAuthenticated } from './useAuth'
 
 const retryMs = 5000
 
@@ -90,4 +109,36 @@ export async function teardownMessengerRuntime(userId: string | null): Promise<v
   }
   await attempt(clearAllNativeNotifications)
   if (failures.length) throw failures[0]
+}
+
+/**
+ * All that a sign-out does; `clearAuthState` is how to ask for it. The device forgets at once. The service learns of it by
+ * itself: on a slow line the next person would find everything open.
+ */
+export async function signOut(forceRedirect: boolean): Promise<void> {
+  const userId = getSessionUserId() ?? (await getStoredUserId())
+  const [accessToken, refreshToken] = await Promise.all([getAccessToken(), getRefreshToken()])
+  // All in one go: no late answer writes anything for this user, nothing that begins now finds their token, and whoever
+  // signs in in another window keeps what is theirs. The tokens first: the window may be closed in this very moment.
+  endUserSession()
+  const keysGone = clearAllAuthKeys()
+  forgetUserStorage()
+  forgetUser()
+  if (accessToken) void tellService(accessToken, refreshToken)
+
+  await keysGone
+  await teardownMessengerRuntime(userId).catch((error: unknown) =>
+    console.error('[auth] messenger teardown failed:', error),
+  )
+  await leaveForLogin(forceRedirect).catch(() => {})
+}
+
+/** The push token first: taking it back needs a session. */
+async function tellService(accessToken: string, refreshToken: string | null): Promise<void> {
+  const status = await unregisterCurrentPushToken(accessToken)
+  if (!refreshToken) return
+  const renewed = status === 401 && (await askForTokens(refreshToken))
+  if (typeof renewed !== 'object') return void (await authApi.revokeRefreshToken(refreshToken, accessToken))
+  await unregisterCurrentPushToken(renewed.access)
+  await authApi.revokeRefreshToken(renewed.refresh, renewed.access)
 }
