@@ -48,7 +48,10 @@ it.each([
   expect(router.currentRoute.value.fullPath).toBe(expected)
 })
 
-it('a missing redirect leads to the chats', () => expect(safeRedirectPath(undefined)).toBe('/messenger'))
+it.each([undefined, '//evil.example', '/\\evil.example', '/\t/evil.example', '/\n\\evil.example'])(
+  'the redirect %j leads to the chats',
+  (redirect) => expect(safeRedirectPath(redirect)).toBe('/messenger'),
+)
 
 it.each([
   ['/g/8', '/messenger/chat/7?joinGroup=8'],

@@ -5,9 +5,9 @@ import { checkTokenStatic, getAuthProfileCompletionState } from '../session/useA
 export const loginRedirectQuery = (fullPath: string): LocationQueryRaw | undefined =>
   /^\/?$|^\/login($|\?)/.test(fullPath) ? undefined : { redirect: fullPath }
 
-/** Only a path of our own leads back into the app; "//host" would name another site. */
+/** Only a path of our own leads back into the app; "//host" would name another site, and browsers read "/\host" alike. */
 export const safeRedirectPath = (redirect: unknown): string =>
-  typeof redirect === 'string' && /^\/(?!\/)/.test(redirect) ? redirect : '/messenger'
+  typeof redirect === 'string' && /^\/(?!\s*[/\\])/.test(redirect) ? redirect : '/messenger'
 
 async function decide(to: RouteLocationNormalized): Promise<RouteLocationRaw | true> {
   const signedIn = await checkTokenStatic()
