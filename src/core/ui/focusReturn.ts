@@ -17,10 +17,13 @@ export const goToTypingPlace = (): void => typingPlace()
 /** Is still seen while it goes, and would take the keys along. */
 const isLeaving = (element: Element | null): boolean => !!element?.closest('[class*="-leave-active"]')
 
+/** Answers whether the keys have a place now: a layer that covers the element keeps them for itself. */
 function take(element: Element | null): boolean {
   if (isLeaving(element)) return false
+  const before = document.activeElement
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })
-  return element !== document.body && document.activeElement === element
+  const { activeElement, body } = document
+  return activeElement !== body && (activeElement === element || activeElement !== before)
 }
 
 /** On a phone a field would bring up a keyboard that nobody asked for. */
