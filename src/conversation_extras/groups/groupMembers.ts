@@ -17,13 +17,15 @@ export interface GroupMember {
 const membersByGroup = shallowReactive(new Map<number, GroupMember[]>())
 const permissionsByGroup = shallowReactive(new Map<number, number>())
 
-/** The newest request for each: the answers to earlier ones lose. */
-const requests = new Map<string, symbol>()
-async function newestOf<T>(key: string, answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
-  const request = Symbol()
+/** The newest request for each: the answers to earlier ones lose, and whoever waits for them waits for it. */
+const requests = new Map<string, Promise<void>>()
+function newestOf<T>(key: string, answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
+  const request: Promise<void> = answer.then((value) => {
+    const newest = requests.get(key)
+    return newest === request ? keep(value) : newest
+  })
   requests.set(key, request)
-  const value = await answer
-  if (requests.get(key) === request) keep(value)
+  return request
 }
 
 function memberFromWire(wire: Fields): GroupMember | null {
