@@ -17,7 +17,7 @@ class Acquaintance extends Talker {
     await this.page.getByRole('menuitem', { name: item }).click()
   }
   confirms = (label: string) =>
-    this.page.getByRole('dialog').getByRole('button', { name: label, exact: true }).click()
+    this.page.getByRole('alertdialog').getByRole('button', { name: label, exact: true }).click()
 }
 
 it('finds somebody, asks to be friends, and is let in by them', async () => {

@@ -39,8 +39,8 @@ class Host extends Talker {
     await saved
   }
   deletesForAll = async () => {
-    await this.page.getByRole('dialog').getByRole('switch').click()
-    await this.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+    await this.page.getByRole('alertdialog').getByRole('switch').click()
+    await this.page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   }
   chooses = (name: string) => this.chat(name).first().click()
   hasPhoto = () =>

@@ -2,7 +2,7 @@ import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
-import { keepFocusThrough, returnFocusAfterWaiting } from './focusReturn'
+import { keepFocusThrough, rememberFocus, returnFocusAfterWaiting } from './focusReturn'
 import { currentToast, toast } from './toast'
 
 let unmount = () => {}
@@ -49,10 +49,11 @@ it('closes a dialog by Escape or a tap beside it, but not while its work is unde
     busy: busy.value,
     onClose: close,
   }))
+  await nextTick()
   const tryBoth = () => {
-    const layer = find('[role=alertdialog]').parentElement!
-    layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
-    layer.dispatchEvent(new MouseEvent('click'))
+    const panel = find('[role=alertdialog]')
+    panel.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    panel.previousElementSibling!.dispatchEvent(new MouseEvent('click'))
   }
   tryBoth()
   expect(close).not.toHaveBeenCalled()
@@ -117,4 +118,21 @@ it('leads the keys out of a bar that is still fading away', async () => {
   find('p button').focus()
   await keepFocusThrough(() => find('p').classList.add('bar-leave-active'))
   expect(document.activeElement?.textContent).toBe('4')
+})
+
+it('leaves the keys to a layer below that keeps them, and tries nothing else', () => {
+  document.body.innerHTML =
+    '<button>1</button><button>2</button><button>3</button><p><button>below</button></p>'
+  find('button').focus()
+  const layer = document.body.appendChild(document.createElement('button'))
+  const giveBack = rememberFocus(layer)
+  layer.focus()
+  find('button').remove()
+  const below = find('p button')
+  const keep = vi.fn(({ target }: Event) => target === below || below.focus())
+  document.addEventListener('focusin', keep)
+  expect(giveBack()).toBe(true)
+  document.removeEventListener('focusin', keep)
+  expect(document.activeElement).toBe(below)
+  expect(keep.mock.calls.map(([{ target }]) => (target as Element).textContent)).toEqual(['2', 'below'])
 })
