@@ -21,6 +21,8 @@ class Listener extends Talker {
     await (await this.goesTo(kind)).click()
   }
   hears = (sender: string) => this.mini().getByText(sender).waitFor()
+  isPlaying = () => this.mini().locator('[aria-pressed=true]').waitFor()
+  isPaused = () => this.mini().locator('[aria-pressed=false]').waitFor()
   async dragsTheWaveTo(share: number) {
     const wave = this.page.getByRole('slider', { name: 'Voice message' })
     const { x, y, width, height } = (await wave.boundingBox())!
@@ -61,4 +63,16 @@ it('plays on while its listener reads along, walks through the app and starts so
   await ben.plays('Video note')
   await ben.seesTheCircleMove()
   await ben.hears('Анна Соколова')
+})
+
+it('sounds in one window at a time', async () => {
+  const ben = await Listener.signsIn('ben', crypto.randomUUID())
+  await ben.opens('Grace Miller')
+  const beside = await ben.opensWindow()
+  await beside.isWith('Grace Miller')
+  const note = await beside.goesTo('Voice message')
+  await ben.plays('Voice message')
+  await ben.isPlaying()
+  await note.click()
+  await ben.isPaused()
 })

@@ -2,6 +2,7 @@
 // stops the first. The position changes with every frame, so only what shows the playing note may read it.
 import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
 import { isOnCall, isRefusedForCall } from '@/core/onCall'
+import { inOneWindow } from '@/core/otherWindows'
 import { hasNativeVoice } from '@/core/platform/nativeVoice'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
@@ -328,6 +329,12 @@ export const voicePlaybackStore = reactive({
   setCirclePipHost: circles.setFloatingHost,
 })
 
-watch(isOnCall, (isOn) => isOn && (loading.value ? halt() : pause()), { flush: 'sync' })
+const ownSound = inOneWindow('parlivo-player')
+watch(playing, (isOn, _before, onCleanup) => void (isOn && onCleanup(ownSound.begin())), { flush: 'sync' })
+watch(
+  () => isOnCall.value || ownSound.isElsewhere.value,
+  (isOn) => isOn && (loading.value ? halt() : pause()),
+  { flush: 'sync' },
+)
 
 onUserDataReset(stop)
