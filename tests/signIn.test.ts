@@ -33,6 +33,8 @@ class Guest {
   sees = (text: string) => this.page.getByText(text).first().waitFor()
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)
 
+  reloads = () => this.page.reload()
+
   /** Back to where the visit began; the sign-in is no place to return to. */
   async leaves() {
     await this.page.goBack()
@@ -160,7 +162,7 @@ it('registers somebody new, whose photo and choices arrive in the messenger with
   })
 })
 
-it('shows the next person an empty set-up', async () => {
+it('keeps a set-up through a reload, and shows the next person an empty one', async () => {
   const guest = await Guest.arrives()
   await guest.registers('first', 'secret1')
   await guest.presses('Continue')
@@ -168,6 +170,8 @@ it('shows the next person an empty set-up', async () => {
   await guest.presses('Continue')
   await guest.writes('Email', 'first@') // what an address is, the service decides
   await guest.presses('Continue')
+  await guest.sees('Who can see you')
+  await guest.reloads()
   await guest.sees('Who can see you')
   for (const back of ['← Back', '← Back', '← Back', '← Back to sign-in']) await guest.presses(back)
 
@@ -203,9 +207,14 @@ it('asks once, however often the button is pressed on a slow connection', async 
   expect(requests).toBe(1)
 })
 
-it('signs in by a call from a known number', async () => {
+it('signs in by a call from a known number, though the phone has dropped the page meanwhile', async () => {
   const maxim = await Guest.arrives()
   await maxim.entersNumber('999 000 01 02')
+  const newChecks = await maxim.counts('/callcheck/init', async () => {
+    await maxim.reloads()
+    await maxim.sees('Call this number')
+  })
+  expect(newChecks).toBe(0)
   await maxim.switches('call', { phone: '+79990000102' })
   await maxim.arrivesAt('/messenger')
   expect(await maxim.account()).toMatchObject({ nickname: 'maxim' })

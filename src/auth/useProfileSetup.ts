@@ -1,10 +1,13 @@
 // The profile that the four set-up steps put together, from the record that the service has to the one it gets.
-import { computed, onScopeDispose, shallowReactive } from 'vue'
+import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { RequestError } from '@/core/errors'
+import { readWindow, writeWindow } from '@/core/localStore'
 import type { TextKey } from '@/catalogue/shape'
 import { authApi, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
+import { holdSession } from '@/core/session/generation'
 import { currentUser, setAuthProfileCompletedKnown } from '@/core/session/useAuth'
 
+const keptKey = 'parlivo-profile-setup'
 export const NICKNAME_MAX = 32
 export const NICKNAME_MIN = 3
 
@@ -30,6 +33,7 @@ export function nicknameFault(nickname: string): SetupError | null {
 
 export function useProfileSetup() {
   const profile = shallowReactive({
+    step: 1,
     nickname: '',
     firstName: '',
     lastName: '',
@@ -58,17 +62,31 @@ export function useProfileSetup() {
     () => profile.nickname.trim() !== '' && !nicknameFault(profile.nickname.trim()) && !profile.nicknameError,
   )
 
+  let userId = ''
+  /** A reload of the page must not lose it. */
+  const entered = () => {
+    const { step, nickname, firstName, lastName, email, avatarId, privacy } = profile
+    return { userId, step, nickname, firstName, lastName, email, avatarId, privacy }
+  }
+  const holds = holdSession()
+  watch(entered, (all) => userId && holds() && writeWindow(keptKey, all))
+
   /** What somebody has typed before the answer comes stays. */
   async function load(): Promise<void> {
     const me = await authApi.getMe().catch(() => null)
     if (!me) return
-    currentUser.value ??= { id: me.id, name: '' } // this window must know whose account it is about to change
+    userId = me.id
+    currentUser.value ??= { id: userId, name: '' } // this window must know whose account it is about to change
     profile.hasPhone = Boolean(me.phone?.trim())
-    profile.nickname ||= me.nickname?.trim() ?? ''
+    const record = { nickname: me.nickname, firstName: me.first_name, lastName: me.last_name }
+    const kept = readWindow(keptKey) as ReturnType<typeof entered> | null
+    const known =
+      kept && kept.userId === userId ? kept : { ...entered(), ...record, avatarId: me.avatar_media_id }
+    for (const field of ['nickname', 'firstName', 'lastName', 'email', 'avatarId'] as const)
+      profile[field] ||= known[field]?.trim() ?? ''
+    profile.step = known.step
+    profile.privacy = known.privacy
     checkNickname()
-    profile.firstName ||= me.first_name?.trim() ?? ''
-    profile.lastName ||= me.last_name?.trim() ?? ''
-    profile.avatarId ||= me.avatar_media_id ?? ''
   }
 
   const checkNickname = () => void (profile.nicknameError = nicknameFault(profile.nickname.trim()))
@@ -122,6 +140,7 @@ export function useProfileSetup() {
     Object.assign(profile, { saving: true, nicknameError: null })
     try {
       await authApi.updateMe(changes())
+      writeWindow(keptKey, null)
       setAuthProfileCompletedKnown(true)
       await enter()
     } catch (error) {

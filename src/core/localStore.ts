@@ -50,7 +50,27 @@ export function removeLocal(key: string): void {
   }
 }
 
-/** What the browser keeps for this window alone */
+/**
+ * For what a reload must not lose. The browser keeps it for this window alone, and it goes when somebody signs in or out
+ * here. In a window that slept meanwhile it may still be a former user's.
+ */
+export function writeWindow(key: string, value: object | null): void {
+  try {
+    if (value) sessionStorage.setItem(key, JSON.stringify(value))
+    else sessionStorage.removeItem(key)
+  } catch {
+    // full or not allowed
+  }
+}
+
+export function readWindow(key: string): unknown {
+  try {
+    return parsed(sessionStorage.getItem(key))
+  } catch {
+    return null
+  }
+}
+
 export function forgetWindowStorage(): void {
   try {
     sessionStorage.clear()

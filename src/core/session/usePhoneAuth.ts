@@ -2,6 +2,7 @@
 import { shallowReadonly, shallowRef } from 'vue'
 import { shareRunning } from '@/core/async'
 import { RequestError } from '@/core/errors'
+import { readWindow, writeWindow } from '@/core/localStore'
 import { authApi, type AuthTokens } from './authApi'
 import { clearAuthState } from './signOut'
 import { signInWith } from './useAuth'
@@ -13,6 +14,7 @@ export interface PhoneAuthState {
   checkId: string
   /** The number to call, as the service writes it. */
   callNumber: string
+  startedAt: number
   status: PhoneAuthStatus
   /** The tokens are stored; nothing more is asked. */
   verifyComplete: boolean
@@ -20,6 +22,7 @@ export interface PhoneAuthState {
   profileRequired?: boolean
 }
 
+const keptKey = 'parlivo-call-check'
 const callReceived = 401
 const statusOf = (code: number): PhoneAuthStatus =>
   code === 100 || code === 400 ? 'calling' : code === 402 ? 'expired' : 'error'
@@ -44,11 +47,21 @@ async function initCall(phone: string): Promise<PhoneAuthState> {
     phone,
     checkId: check.check_id,
     callNumber: check.call_phone_pretty,
+    startedAt: Date.now(),
     status: 'calling',
     verifyComplete: false,
   }
-  if (mine === latest) phoneAuth.value = state
+  if (mine === latest) {
+    phoneAuth.value = state
+    writeWindow(keptKey, state) // until `reset` or the sign-in
+  }
   return state
+}
+
+/** Phones drop a page that is left for the call. The one that is loaded in its place waits for the same call. */
+function resumeCall(phone: string): PhoneAuthState | null {
+  const kept = readWindow(keptKey) as PhoneAuthState | null
+  return kept?.phone === phone ? (phoneAuth.value = kept) : null
 }
 
 async function accept(checkId: string, tokens: AuthTokens): Promise<PhoneAuthStatus> {
@@ -105,11 +118,13 @@ async function confirmCreate(): Promise<PhoneAuthStatus> {
 function reset(): void {
   latest += 1
   phoneAuth.value = null
+  writeWindow(keptKey, null)
 }
 
 export const usePhoneAuth = () => ({
   phoneAuth: shallowReadonly(phoneAuth),
   initCall,
+  resumeCall,
   checkStatus,
   confirmCreate,
   reset,

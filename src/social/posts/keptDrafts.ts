@@ -1,6 +1,7 @@
 // What is being written, by place. It stays there whatever else is opened, and a reload keeps it for this window alone:
 // what stood in two could be sent twice.
 import { reactive } from 'vue'
+import { readWindow, writeWindow } from '@/core/localStore'
 import { getSessionUserId } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 
@@ -12,6 +13,11 @@ interface Kind<Draft> {
   ended?: Partial<Draft>
 }
 
+interface Kept<Draft> {
+  userId: string
+  written: [place: string, draft: Draft][]
+}
+
 export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWritten, ended }: Kind<Draft>) {
   const drafts = new Map<string, Draft>()
   onUserDataReset(() => drafts.clear())
@@ -19,26 +25,17 @@ export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWr
 
   function bringBack(): void {
     isBack = true
-    try {
-      const { userId, written } = JSON.parse(sessionStorage.getItem(storageKey) ?? '{}')
-      sessionStorage.removeItem(storageKey)
-      if (written && userId === getSessionUserId())
-        for (const [place, draft] of written) drafts.set(place, reactive({ ...draft, ...ended }))
-    } catch {
-      // no storage, as in some private windows
-    }
+    const kept = readWindow(storageKey) as Kept<Draft> | null
+    writeWindow(storageKey, null)
+    if (kept?.userId !== getSessionUserId()) return
+    for (const [place, draft] of kept.written) drafts.set(place, reactive({ ...draft, ...ended }) as Draft)
   }
 
   addEventListener('pagehide', () => {
     const userId = getSessionUserId()
     if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
     const written = [...drafts].filter(([, draft]) => isWritten(draft))
-    try {
-      if (written.length) sessionStorage.setItem(storageKey, JSON.stringify({ userId, written }))
-      else sessionStorage.removeItem(storageKey)
-    } catch {
-      // see above
-    }
+    writeWindow(storageKey, written.length ? ({ userId, written } satisfies Kept<Draft>) : null)
   })
 
   return (place: string): Draft => {
