@@ -7,6 +7,15 @@ class Acquaintance extends Talker {
   does = (action: string, name: string) =>
     this.card(name).getByRole('button', { name: action, exact: true }).first().click()
   opensCard = (name: string) => this.card(name).locator('.who').click()
+  async opensCardAt(note: string) {
+    await this.page.getByText(note).click()
+    await this.page.getByRole('button', { name: 'Свернуть' }).waitFor()
+  }
+  /** Without scrolling to it */
+  hasInView = (button: string) =>
+    expect
+      .poll(async () => (await this.page.getByRole('button', { name: button }).boundingBox())?.y ?? -1)
+      .toBeGreaterThan(0)
   hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
   hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
   /** Why a profile is missing */
@@ -26,11 +35,14 @@ it('finds somebody, asks to be friends, and is let in by them', async () => {
     Acquaintance.signsIn('ben', world),
     Acquaintance.signsIn('yanka', world),
   ])
+  await yanka.goesToContacts()
   await ben.goesToContacts()
   await ben.looksFor('Янка')
+  await ben.opensCardAt('Можно добавить')
+  await ben.presses('Свернуть')
   await ben.does('Добавить', 'Янка')
   await ben.hasAsked('Янка')
-  await yanka.goesToContacts()
+  await yanka.hasInView('Add as friends')
   await yanka.presses('Add as friends') // in the request, not in the list of contacts, where he stands too
   await yanka.does('Написать', 'Ben Carter')
   await yanka.isWith('Ben Carter')

@@ -14,6 +14,8 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
   const items = shallowRef<IncomingContactRequest[]>([])
   const dismissed = shallowRef<ReadonlySet<number>>(new Set())
   const isLoaded = ref(false)
+  /** Counts how often somebody was led to them. */
+  const lookedFor = ref(0)
   const visibleItems = computed(() => items.value.filter(({ request }) => !dismissed.value.has(request.id)))
 
   /** Once, before anything is read from it or written to it. */
@@ -62,6 +64,8 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
   return {
     visibleItems,
     visibleCount: computed(() => visibleItems.value.length),
+    lookedFor,
+    show: (): void => void (lookedFor.value += 1),
     refresh,
     ensureLoaded,
     async dismiss(requestId: number): Promise<void> {

@@ -146,6 +146,7 @@ function requestsOf(ids: number[]) {
       return this.visibleItems.length
     },
     ensureLoaded: () => Promise.resolve(),
+    show: () => {},
   })
   fillShell({ contactRequests: store })
   return (...more: number[]) => {

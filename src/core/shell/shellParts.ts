@@ -9,6 +9,8 @@ export interface ShellParts {
     readonly visibleItems: readonly { readonly request: { readonly id: number } }[]
     readonly visibleCount: number
     ensureLoaded(): Promise<void>
+    /** On the page that has them, which may be open already. */
+    show(): void
   } | null
 
   /** The player of voice notes and video circles. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { commentThreads } from './commentThreads'
+import { commentThreads, firstComments, type CommentThread } from './commentThreads'
 import type { PostComment } from './postsApi'
 
 /** "b>a 3": comment b answers a and was written at minute 3. */
@@ -17,6 +17,13 @@ function comment(line: string): PostComment {
   }
 }
 
+const written = (threads: CommentThread[]) =>
+  threads
+    .map(({ comment: { id }, replies }) =>
+      replies.length ? `${id}: ${replies.map((reply) => `${reply.comment.id}→${reply.to}`).join(' ')}` : id,
+    )
+    .join(' | ')
+
 it.each([
   ['the newest comment first, answers in the order they came', 'a 1, b 4, d>a 3, c>a 2', 'b | a: c→A d→A'],
   ['answers to answers, however deep', 'a 1, b>a 2, c>b 3, d>c 4, e>a 5', 'a: b→A c→B d→C e→A'],
@@ -25,8 +32,11 @@ it.each([
   ['nothing that hangs on itself', 'a 1, b>c 2, c>b 3, d>b 4, e>e 5', 'a'],
   ['a comment without a time at the end', 'a, b 2', 'b | a'],
 ])('shows %s', (_, comments, threads) => {
-  const shown = commentThreads(comments.split(', ').map(comment)).map(({ comment: { id }, replies }) =>
-    replies.length ? `${id}: ${replies.map((reply) => `${reply.comment.id}→${reply.to}`).join(' ')}` : id,
-  )
-  expect(shown.join(' | ')).toBe(threads)
+  expect(written(commentThreads(comments.split(', ').map(comment)))).toBe(threads)
+})
+
+it('cuts threads after so many comments, answers included', () => {
+  const threads = commentThreads(['a 1', 'b>a 2', 'c>a 3', 'd 4'].map(comment))
+  const cuts = [1, 2, 3, 4, 9].map((count) => written(firstComments(threads, count)))
+  expect(cuts).toEqual(['d', 'd | a', 'd | a: b→A', 'd | a: b→A c→A', 'd | a: b→A c→A'])
 })

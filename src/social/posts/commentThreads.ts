@@ -33,3 +33,13 @@ export function commentThreads(comments: readonly PostComment[]): CommentThread[
   }
   return [...threads.values()].sort((a, b) => timeOf(b.comment) - timeOf(a.comment))
 }
+
+/** The threads as far as their first so many comments. */
+export function firstComments(threads: readonly CommentThread[], count: number): CommentThread[] {
+  let left = count
+  return threads.flatMap(({ comment, replies }) => {
+    const most = left - 1
+    left = most - replies.length
+    return most < 0 ? [] : { comment, replies: replies.slice(0, most) }
+  })
+}
