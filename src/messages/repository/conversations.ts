@@ -31,8 +31,8 @@ export class JoinConversationError extends Error {
   }
 }
 
-async function fetchConversationList(): Promise<Fields[]> {
-  const { data } = await chatApi.get(path)
+async function fetchConversationList(signal: AbortSignal): Promise<Fields[]> {
+  const { data } = await chatApi.get(path, { signal })
   const list = fieldsOf(data)?.data
   // An answer that is no list would delete every chat of this device.
   if (!Array.isArray(list)) throw new Error('invalid_conversations_response')
@@ -149,22 +149,24 @@ export async function loadCachedConversations(): Promise<Conversation[]> {
   return (await listCachedConversations()).map(conversationFromRow)
 }
 
-let latest: Promise<Conversation[]> | undefined
+let latest: Promise<Conversation[]>
+let overtaking = new AbortController()
 
-/** The chat list of the service, which the cache then holds too. It is never older than the call. */
+/**
+ * The chat list of the service, which the cache then holds too. It is never older than the call: whoever asked before gets
+ * the newer one, too, and theirs is not waited for.
+ */
 export function syncConversationList(): Promise<Conversation[]> {
-  const sync: Promise<Conversation[]> = syncList(() => (latest === sync ? undefined : latest))
-  latest = sync
-  return sync
+  overtaking.abort()
+  overtaking = new AbortController()
+  return (latest = syncList(overtaking.signal))
 }
 
-/** `newer` answers the list that was asked for since: what came in between may be missing from this one. */
-async function syncList(newer: () => typeof latest): Promise<Conversation[]> {
+async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
   const startedAt = new Date().toISOString()
   const isFollowed = holdStep()
-  const [reply] = await Promise.allSettled([fetchConversationList()])
-  const overtaking = newer()
-  if (overtaking) return overtaking
+  const [reply] = await Promise.allSettled([fetchConversationList(overtaken)])
+  if (overtaken.aborted) return latest
   if (reply.status === 'rejected') throw reply.reason
   const answer = reply.value
   traceNames(answer)
