@@ -15,8 +15,6 @@ export function useOwnAvatar() {
     ownAccount.value ? ownAccount.value.avatar_media_id : (kept?.avatarMediaId ?? null),
   )
   const address = shallowRef(kept?.avatarUrl ?? currentUser.value?.avatar_url ?? null)
-  /** Somebody who has a picture sees no initials while its address is on the way. */
-  const isResolving = ref(false)
   /** The new picture while it is on its way to the service */
   const preview = shallowRef<string | null>(null)
   const isUploading = ref(false)
@@ -25,11 +23,8 @@ export function useOwnAvatar() {
   watch(
     mediaId,
     async (id) => {
-      isResolving.value = true
       const found = await resolveAvatarUrl(id)
-      if (id !== mediaId.value) return
-      address.value = found
-      isResolving.value = false
+      if (id === mediaId.value) address.value = found
     },
     { immediate: true },
   )
@@ -75,7 +70,6 @@ export function useOwnAvatar() {
     address,
     /** What to draw; null when there is no picture. */
     picture: computed(() => preview.value ?? address.value),
-    isResolving: computed(() => isResolving.value && Boolean(mediaId.value)),
     isUploading,
     error,
     upload,
