@@ -137,6 +137,7 @@ it('takes no late word about an earlier call for one about the next', () => {
     'hung up'() {
       reach.active()
       calls.hangUp()
+      calls.onCallAccepted(mine)
       calls.dismissEnded()
     },
     'given up'() {
@@ -148,7 +149,8 @@ it('takes no late word about an earlier call for one about the next', () => {
     startAnew()
     end()
     calls.onCallInvite(bens)
-    expect(calls.stage).toBe('idle')
+    calls.onCallAccepted(mine)
+    expect([calls.stage, calls.isElsewhere]).toEqual(['idle', false])
     calls.startCall('ben')
     for (const late of ['HangUp', 'Rejected', 'Accepted'] as const) calls[`onCall${late}`](mine)
     expect(calls.stage).toBe('dialing')

@@ -162,6 +162,7 @@ export const useCallsStore = defineStore('calls', () => {
 
   function stopMedia(): void {
     join = null
+    if (call.callId) pastCallIds.add(call.callId)
     void room.disconnect()
     call.mediaState = 'idle'
     call.localVideoTrack = call.startedAt = null
@@ -173,7 +174,6 @@ export const useCallsStore = defineStore('calls', () => {
   function clearCall(): void {
     clearTimeout(endedTimer)
     stopMedia()
-    if (call.callId) pastCallIds.add(call.callId)
     Object.assign(call, noCall())
   }
 
