@@ -2,6 +2,7 @@
 import { computed, onScopeDispose, shallowRef, type ComputedRef } from 'vue'
 import { useRoute, useRouter, type RouteLocationNormalizedLoaded as Location } from 'vue-router'
 import { useConversationsStore } from '@/messages/conversationsStore'
+import { useCommunitiesStore } from './communitiesStore'
 
 /** How the user came to a chat or a community. Its entry in the browser's history holds it, for Back and a reload. */
 interface Way {
@@ -20,10 +21,12 @@ const wayTo = ({ path }: Location): Way | null => {
   return held?.page === path ? held : null
 }
 
-/** Nothing when the chat lies over the list. */
+/** Nothing when the chat lies over the list, as it does for whoever is no longer in the community. */
 export function communityUnder(conversationId: number): string | null {
   const conversation = useConversationsStore().byId.get(conversationId)
-  return conversation?.type === 'community' ? conversation.communityId : (way.value?.communityId ?? null)
+  const id = conversation?.type === 'community' ? conversation.communityId : way.value?.communityId
+  const communities = useCommunitiesStore()
+  return id && (communities.byId(id) || !communities.loaded) ? id : null
 }
 
 /** An open community leads back to that chat. */
