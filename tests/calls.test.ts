@@ -124,6 +124,7 @@ it('talks to somebody: heard and seen, muted, undisturbed by others, until one h
 it('calls back, is declined, and gives up', async () => {
   const world = crypto.randomUUID()
   const [anna, ben] = await Promise.all([Caller.picksUp('anna', world), Caller.picksUp('ben', world)])
+  const besideBen = await ben.opensWindow()
   await anna.opens('Ben Carter')
   await anna.presses('Call')
   await ben.rings('Анна Соколова')
@@ -132,10 +133,11 @@ it('calls back, is declined, and gives up', async () => {
   await ben.isTold('Call cancelled')
 
   await anna.callsBackFromHistory()
-  await ben.rings('Анна Соколова')
+  await Promise.all([ben.rings('Анна Соколова'), besideBen.rings('Анна Соколова')])
   const before = await anna.pastCalls()
   await ben.presses('Decline')
   await anna.isTold('Contact declined the call')
+  await besideBen.isUndisturbed()
   await expect.poll(anna.pastCalls, patiently).toBe(before + 1)
   for (const one of [anna, ben]) expect(await one.devices()).toEqual([0, 0])
 })

@@ -110,6 +110,9 @@ export const useCallsStore = defineStore('calls', () => {
   watch(ownCall.isElsewhere, (isOn) => void (isOn && stage.value === 'incoming' && reset()), {
     flush: 'sync',
   })
+  /** Who declines in one window has seen in it how the call ended. */
+  const declined = new BroadcastChannel('parlivo-declined-call')
+  declined.onmessage = ({ data }) => void (stage.value === 'incoming' && data === call.callId && reset())
 
   // Media
 
@@ -347,6 +350,7 @@ export const useCallsStore = defineStore('calls', () => {
     },
     rejectCall(): void {
       if (stage.value !== 'incoming') return
+      declined.postMessage(call.callId)
       if (call.callId) messengerRealtime.sendCallReject(call.callId, 'declined')
       endCall('declinedByMe')
     },
