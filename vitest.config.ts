@@ -32,6 +32,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
           globalSetup: ['tests/serve.ts'],
           maxWorkers: 3,
           retry: process.env.CI ? 1 : 0, // a busy machine misses a deadline now and then; a fault fails twice

@@ -29,7 +29,7 @@ class Photographer extends Talker {
           return naturalWidth / naturalHeight
         }),
       )
-    await expect.poll(shapesNow, { timeout: 10_000 }).toEqual(shapes)
+    await expect.poll(shapesNow).toEqual(shapes)
   }
   /** Opens the last one, which is taller than the window. */
   async seesAllOfTheLast(caption: string, height: number) {

@@ -6,8 +6,6 @@ import { Talker, type Nickname } from './talker'
 const browsers: Browser[] = []
 afterAll(() => Promise.all(browsers.map((browser) => browser.close())))
 
-const patiently = { timeout: 20_000, interval: 100 }
-
 interface ListeningPage {
   /** Everything that the page was given to record with */
   devices: MediaStreamTrack[]
@@ -64,13 +62,13 @@ class Caller extends Talker {
       await context.close()
       return loudest
     })
-  hears = () => expect.poll(this.loudness, patiently).toBeGreaterThan(0.1)
-  hearsNothing = () => expect.poll(this.loudness, patiently).toBe(0)
+  hears = () => expect.poll(this.loudness).toBeGreaterThan(0.1)
+  hearsNothing = () => expect.poll(this.loudness).toBe(0)
   async seesMovement() {
     const time = () =>
       this.page.getByLabel("Contact's video").evaluate((video: HTMLVideoElement) => video.currentTime)
     const first = await time()
-    await expect.poll(time, patiently).toBeGreaterThan(first)
+    await expect.poll(time).toBeGreaterThan(first)
   }
   /** What records, and what has ever recorded */
   devices = () =>
@@ -138,6 +136,6 @@ it('calls back, is declined, and gives up', async () => {
   await ben.presses('Decline')
   await anna.isTold('Contact declined the call')
   await besideBen.isUndisturbed()
-  await expect.poll(anna.pastCalls, patiently).toBe(before + 1)
+  await expect.poll(anna.pastCalls).toBe(before + 1)
   for (const one of [anna, ben]) expect(await one.devices()).toEqual([0, 0])
 })

@@ -4,7 +4,6 @@ import { Talker } from './talker'
 
 const phone = { hasTouch: true, isMobile: true }
 const newWorld = () => crypto.randomUUID()
-const soon = { timeout: 10_000 }
 
 class Person extends Talker {
   private readonly list = () => this.page.getByRole('list', { name: 'Chats' })
@@ -67,28 +66,28 @@ it('shows who types, brings their chat to the top, and counts what is unread unt
   const [anna, ben] = await Promise.all([Person.signsIn('anna', world), Person.signsIn('ben', world)])
   await ben.opens('Анна Соколова')
   await ben.types('Are you')
-  await expect.poll(() => anna.reads('Ben Carter'), soon).toContain('Typing…')
+  await expect.poll(() => anna.reads('Ben Carter')).toContain('Typing…')
   await ben.writes('Are you coming?')
   await expect
-    .poll(async () => (await anna.chats())[1], soon)
+    .poll(async () => (await anna.chats())[1])
     .toMatch(/Ben Carter[^]+Are you coming\?\s+Message:\s+2$/)
   expect((await anna.chats())[0]).toContain('Максим') // pinned
   await anna.opensAndReads('Ben Carter')
   await anna.leaves()
-  await expect.poll(() => anna.reads('Ben Carter'), soon).toMatch(/coming\?$/)
+  await expect.poll(() => anna.reads('Ben Carter')).toMatch(/coming\?$/)
 })
 
 it('mutes a chat by a swipe that goes far enough, and opens it by a tap only', async () => {
   const anna = await Person.signsIn('anna', newWorld(), phone)
   await anna.drags('Ben Carter', -95)
   await anna.drags('Тамара', -96)
-  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(true)
+  await expect.poll(() => anna.isMuted('Тамара')).toBe(true)
   expect(await anna.isMuted('Ben Carter')).toBe(false)
   await anna.isAt('/messenger')
   await anna.reloads()
-  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(true)
+  await expect.poll(() => anna.isMuted('Тамара')).toBe(true)
   await anna.drags('Тамара', -200)
-  await expect.poll(() => anna.isMuted('Тамара'), soon).toBe(false)
+  await expect.poll(() => anna.isMuted('Тамара')).toBe(false)
   await anna.opens('Тамара')
 })
 
@@ -99,7 +98,7 @@ it('keeps search and filter under an open chat, after which Back closes the sear
   await anna.presses('Direct')
   await anna.presses('Search')
   await anna.searches('ca')
-  await expect.poll(async () => (await anna.chats()).length, soon).toBe(1)
+  await expect.poll(async () => (await anna.chats()).length).toBe(1)
   await anna.opens('Ben Carter')
   await anna.leaves()
   expect([await anna.searchesFor(), (await anna.chats()).length]).toEqual(['ca', 1])
@@ -113,10 +112,10 @@ it('keeps search and filter under an open chat, after which Back closes the sear
 
 it('shows the chats of last time before anything answers', async () => {
   const anna = await Person.signsIn('anna', newWorld())
-  await expect.poll(anna.hasSnapshot, soon).toBe(true)
+  await expect.poll(anna.hasSnapshot).toBe(true)
   await anna.losesEverything()
   await anna.reloads()
-  await expect.poll(async () => (await anna.chats()).length, soon).toBe(11)
+  await expect.poll(async () => (await anna.chats()).length).toBe(11)
 })
 
 it('reaches the last of 500 chats, and goes through them by key', async () => {
@@ -129,7 +128,7 @@ it('reaches the last of 500 chats, and goes through them by key', async () => {
   const heavy = await Person.signsIn('heavy', world)
   await heavy.sees('Olivia Parker')
   await heavy.goesToLast()
-  await expect.poll(heavy.place, soon).toBe(500)
+  await expect.poll(heavy.place).toBe(500)
   for (let step = 0; step < 30; step += 1) await heavy.pressesKey('ArrowUp')
   expect(await heavy.place()).toBe(470)
 })
@@ -141,11 +140,11 @@ it('leaves the keys with the open chat beside the list, and shows no chat once t
   await anna.taps('Ben Carter')
   await anna.canWrite()
   await anna.pressesKey('Escape')
-  await expect.poll(async () => (await anna.chats()).length, soon).toBeGreaterThan(1)
+  await expect.poll(async () => (await anna.chats()).length).toBeGreaterThan(1)
   await anna.canWrite()
   await anna.taps('Ben Carter')
   await anna.canWrite()
   await anna.deletes('Ben Carter')
   await anna.isWithNobody()
-  await expect.poll(() => anna.hasFocusIn('Максим'), soon).toBe(true)
+  await expect.poll(() => anna.hasFocusIn('Максим')).toBe(true)
 })

@@ -4,7 +4,6 @@ import { Talker } from './talker'
 
 const phone = { hasTouch: true, isMobile: true }
 const newWorld = () => crypto.randomUUID()
-const soon = { timeout: 10_000 }
 
 const sky = 'Night Sky Club'
 const yard = 'Липовый двор'
@@ -65,14 +64,14 @@ it('leads from the list into a channel, to other chats and communities, and back
   await Promise.all([anna.enters(sky), ben.enters(sky)])
   await ben.opensChannel(sky, 'Campfire')
   await ben.writes('Clouds are gone')
-  await expect.poll(() => anna.reads(sky, 'Campfire'), soon).toMatch(/Ben:\s+Clouds are gone[^]+4$/)
+  await expect.poll(() => anna.reads(sky, 'Campfire')).toMatch(/Ben:\s+Clouds are gone[^]+4$/)
 
   await anna.opensChannel(sky, 'Campfire')
   await anna.writes('Hats on!')
   await ben.sees('Hats on!')
   await anna.closes('Campfire')
   await anna.isIn(sky)
-  await expect.poll(() => anna.reads(sky, 'Campfire'), soon).toMatch(/You:\s+Hats on!$/)
+  await expect.poll(() => anna.reads(sky, 'Campfire')).toMatch(/You:\s+Hats on!$/)
 
   await anna.goesOver('Ben Carter')
   await anna.isWith('Ben Carter')
@@ -115,7 +114,7 @@ it('has the channels of last time at a start without a network', async () => {
   expect(before).toContain('Объявления')
   await anna.meets('silent', { on: true })
   await anna.reloads()
-  await expect.poll(() => anna.channels(yard), soon).toEqual(before)
+  await expect.poll(() => anna.channels(yard)).toEqual(before)
 })
 
 it('sends messages on to channels in which one may write', async () => {
@@ -132,7 +131,7 @@ it('sends messages on to channels in which one may write', async () => {
   await yanka.sendsOn()
   await ben.enters(sky)
   for (const channel of ['Campfire', 'No silly questions'])
-    await expect.poll(() => ben.reads(sky, channel), soon).toContain('The same hedgehog too')
+    await expect.poll(() => ben.reads(sky, channel)).toContain('The same hedgehog too')
 })
 
 it('shows whoever was writing in a channel that is deleted what they wrote, and the way back', async () => {
@@ -146,6 +145,5 @@ it('shows whoever was writing in a channel that is deleted what they wrote, and 
   await yanka.sees('Draft: My thermos')
   await yanka.presses('Back to conversations')
   await yanka.isIn(sky)
-  for (const person of [anna, yanka])
-    await expect.poll(() => person.channels(sky), soon).not.toContain('Campfire')
+  for (const person of [anna, yanka]) await expect.poll(() => person.channels(sky)).not.toContain('Campfire')
 })

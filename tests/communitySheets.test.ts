@@ -2,7 +2,6 @@
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
-const soon = { timeout: 10_000 }
 const sky = 'Night Sky Club'
 
 class Member extends Talker {
@@ -83,7 +82,7 @@ it('lets somebody in by a link, and shows each member what their roles allow', a
   expect(await grace.controls()).toEqual(['Notifications', 'Leave'])
 
   await anna.gives('Telescope crew', 'Grace Miller')
-  await expect.poll(grace.controls, soon).toEqual(['New channel', 'Notifications', 'Leave'])
+  await expect.poll(grace.controls).toEqual(['New channel', 'Notifications', 'Leave'])
   expect([await anna.canActOnMembers(), await grace.canActOnMembers()]).toEqual([true, false])
   await grace.makesChannel('Comets only')
   await anna.looksAway()

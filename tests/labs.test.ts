@@ -84,7 +84,7 @@ class Developer {
       this.page
         .getByLabel('Loopback', { exact: true })
         .evaluate((video: HTMLVideoElement) => video.currentTime)
-    await expect.poll(time, { timeout: 10_000 }).toBeGreaterThan(0)
+    await expect.poll(time).toBeGreaterThan(0)
   }
 }
 

@@ -3,8 +3,6 @@ import { expect, it } from 'vitest'
 import { Phone } from './phone'
 import { Talker } from './talker'
 
-const soon = { timeout: 10_000 }
-
 class Host extends Talker {
   private readonly chat = (name: string) =>
     this.page.getByRole('list', { name: 'Chats' }).getByRole('button', { name })
@@ -44,9 +42,7 @@ class Host extends Talker {
   }
   chooses = (name: string) => this.chat(name).first().click()
   hasPhoto = () =>
-    expect
-      .poll(() => this.page.locator('[data-message-id]').last().locator('.album img').count(), soon)
-      .toBe(1)
+    expect.poll(() => this.page.locator('[data-message-id]').last().locator('.album img').count()).toBe(1)
   hasFilmOf = (length: string) => this.page.getByText(length, { exact: true }).waitFor()
   chatNumber = () => this.page.url().split('/').at(-1)!
 }
@@ -70,22 +66,18 @@ it('makes a public group, which somebody else finds and joins; then its owner de
 
   await anna.does('Delete', 'Lake people')
   await anna.deletesForAll()
-  await expect.poll(() => yanka.chats(), soon).not.toContain('Lake people')
+  await expect.poll(() => yanka.chats()).not.toContain('Lake people')
 })
 
 it('pins chats and keeps them in the order that they were given', async () => {
   const anna = await Host.signsIn('anna', crypto.randomUUID())
   await anna.does('Pin', 'Ben Carter')
-  await expect
-    .poll(async () => (await anna.chats()).slice(0, 2), soon)
-    .toEqual(['Максим Орлов', 'Ben Carter'])
+  await expect.poll(async () => (await anna.chats()).slice(0, 2)).toEqual(['Максим Орлов', 'Ben Carter'])
   await anna.does('Move', 'Максим Орлов')
   await anna.movesDown('Максим Орлов')
   await anna.presses('Done')
   await anna.reloads()
-  await expect
-    .poll(async () => (await anna.chats()).slice(0, 2), soon)
-    .toEqual(['Ben Carter', 'Максим Орлов'])
+  await expect.poll(async () => (await anna.chats()).slice(0, 2)).toEqual(['Ben Carter', 'Максим Орлов'])
 })
 
 it('finds people beyond the own chats', async () => {

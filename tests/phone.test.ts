@@ -78,7 +78,7 @@ it('closes a chat with Back before it closes the app, and opens one from its not
   await anna.isWith('Ben Carter')
   await phone.pressesBack()
   await anna.isAt(/messenger$/)
-  await expect.poll(() => phone.pressesBack().then(() => closed), { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => phone.pressesBack().then(() => closed)).toBe(1)
 
   // The tap that starts the app is asked for, not told.
   phone.answers('NotificationState', { consumePendingOpenConversation: () => ({ conversationId: chat }) })

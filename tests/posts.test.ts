@@ -13,8 +13,7 @@ class Reader extends Talker {
     await this.page.getByRole('textbox', { name: "What's new?" }).fill(text)
     await this.presses('Publish')
   }
-  sees = (text: string, times = 1) =>
-    expect.poll(() => this.posts(text).count(), { timeout: 15_000 }).toBe(times)
+  sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
 
   likes = (text: string) => this.heart(text).click()
   hasLiked = (text: string, liked: boolean) =>

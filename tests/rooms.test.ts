@@ -35,8 +35,6 @@ afterAll(async () => {
   rmSync(outDir, { recursive: true, force: true })
 })
 
-const patiently = { timeout: 20_000, interval: 100 }
-
 class Guest {
   private constructor(
     private readonly id: string,
@@ -73,12 +71,12 @@ class Guest {
 
   /** There is a picture, and it moves. */
   async sees(other: Guest, source = 'camera') {
-    await expect.poll(() => this.look(other, source), patiently).not.toBe('')
+    await expect.poll(() => this.look(other, source)).not.toBe('')
     const before = await this.look(other, source)
-    await expect.poll(() => this.look(other, source), patiently).not.toBe(before)
+    await expect.poll(() => this.look(other, source)).not.toBe(before)
   }
   /** The made-up microphone beeps once a second. */
-  hears = (other: Guest) => expect.poll(() => this.listen(other), patiently).toBeGreaterThan(0.02)
+  hears = (other: Guest) => expect.poll(() => this.listen(other)).toBeGreaterThan(0.02)
   async hearsNothingOf(other: Guest) {
     const loudest = async () => {
       const heard = []
@@ -88,11 +86,11 @@ class Guest {
       }
       return Math.max(...heard)
     }
-    await expect.poll(loudest, patiently).toBeLessThan(0.001)
+    await expect.poll(loudest).toBeLessThan(0.001)
   }
   isWith = (...others: Guest[]) =>
     expect
-      .poll(async () => (await this.page.evaluate(() => rooms.people())).sort(), patiently)
+      .poll(async () => (await this.page.evaluate(() => rooms.people())).sort())
       .toEqual(others.map(({ id }) => id).sort())
 
   /** Differs each time that the other comes in; empty while they are away. */
@@ -127,6 +125,6 @@ it('carries pictures and voices between people who come, go and lose their lines
 
   const before = await anna.entryOf(ben)
   await ben.losesLine('ben')
-  await expect.poll(() => anna.entryOf(ben), patiently).not.toBe(before)
+  await expect.poll(() => anna.entryOf(ben)).not.toBe(before)
   await Promise.all([anna.sees(ben), ben.sees(anna), ben.hears(anna)])
 })

@@ -89,8 +89,6 @@ class Device {
     }, text)
 }
 
-const soon = { timeout: 10_000 }
-
 it('leaves the next person nothing, though its user signs out where no chat was opened', async () => {
   const device = await Device.isNew()
   await device.letsIn('anna', 'anna123')
@@ -122,7 +120,7 @@ it('keeps what was written to one user, and nothing of it once they are signed o
   const device = await Device.isNew()
   await device.letsIn('anna', 'anna123')
   await device.switches('write', { user: 'ben', to: 'anna', body: 'Only for Anna' })
-  await expect.poll(() => device.holds('Only for Anna'), soon).toBe(true)
+  await expect.poll(() => device.holds('Only for Anna')).toBe(true)
 
   // The service ends the session, and the next request learns of it.
   await device.switches('tokens', { user: 'anna', refuse: true })
@@ -132,8 +130,8 @@ it('keeps what was written to one user, and nothing of it once they are signed o
   expect(await device.holds('Only for Anna')).toBe(false)
   await device.letsIn('grace', 'grace123')
   await device.switches('write', { user: 'ben', to: 'grace', body: 'Only for Grace' })
-  await expect.poll(() => device.holds('Only for Grace'), soon).toBe(true)
-  await expect.poll(() => device.holds('Only for Anna'), soon).toBe(false) // what is being written can't be read
+  await expect.poll(() => device.holds('Only for Grace')).toBe(true)
+  await expect.poll(() => device.holds('Only for Anna')).toBe(false) // what is being written can't be read
 })
 
 it('starts for a known user without waiting for any answer', async () => {
@@ -153,5 +151,5 @@ it('brings what was written while the connection was down', async () => {
   await device.switches('write', { user: 'ben', to: 'anna', body: 'Are you there?' })
   expect(await device.holds('Are you there?')).toBe(false)
   await device.switches('silent', { user: 'anna', on: false })
-  await expect.poll(() => device.holds('Are you there?'), soon).toBe(true)
+  await expect.poll(() => device.holds('Are you there?')).toBe(true)
 })

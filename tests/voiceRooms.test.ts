@@ -10,8 +10,6 @@ import { Talker, type Nickname } from './talker'
 const browsers: Browser[] = []
 afterAll(() => Promise.all(browsers.map((browser) => browser.close())))
 
-const patiently = { timeout: 20_000, interval: 100 }
-
 interface MeteredPage {
   /** On everything that goes to the speaker */
   meters: AnalyserNode[]
@@ -86,7 +84,7 @@ class Member extends Talker {
     await this.room().getByText('Connected to voice').waitFor()
   }
   talksWith = (name: string) => this.room().getByText(name, { exact: true }).waitFor()
-  isAlone = () => expect.poll(() => this.room().getByRole('listitem').count(), patiently).toBe(1)
+  isAlone = () => expect.poll(() => this.room().getByRole('listitem').count()).toBe(1)
   seesFromOutside = (text: string | RegExp) => this.button(text).waitFor()
   seesNobody = () => this.button('Hide participants').waitFor({ state: 'detached' })
   seesSomebodyMuted = () => this.room().getByRole('img', { name: 'Microphone off' }).waitFor()
@@ -108,10 +106,10 @@ class Member extends Talker {
     })
   async hears(atLeast = 0.02): Promise<number> {
     let heard = 0
-    await expect.poll(async () => (heard = await this.loudness()), patiently).toBeGreaterThan(atLeast)
+    await expect.poll(async () => (heard = await this.loudness())).toBeGreaterThan(atLeast)
     return heard
   }
-  hearsNothing = () => expect.poll(this.loudness, patiently).toBeLessThan(0.0001)
+  hearsNothing = () => expect.poll(this.loudness).toBeLessThan(0.0001)
   async setsVolumeOf(name: string, volume: number) {
     await this.presses(`Volume: ${name}`)
     await this.page.getByRole('slider').fill(String(volume))
@@ -125,7 +123,7 @@ class Member extends Talker {
         .locator('video')
         .evaluate((video: HTMLVideoElement) => video.currentTime)
     const first = await time()
-    await expect.poll(time, patiently).toBeGreaterThan(first)
+    await expect.poll(time).toBeGreaterThan(first)
   }
   closesStream = () => this.page.keyboard.press('Escape')
   seesNoStream = () => this.stream().waitFor({ state: 'detached' })
@@ -157,7 +155,7 @@ class Member extends Talker {
         ]
         const [message, bar, field] = await Promise.all(parts.map((part) => part.boundingBox()))
         return message!.y + message!.height <= bar!.y && bar!.y + bar!.height <= field!.y
-      }, patiently)
+      })
       .toBe(true)
   recording = () =>
     this.page.evaluate(
@@ -171,9 +169,9 @@ it('is heard in one window at a time', async () => {
   await anna.joins()
   const beside = await anna.opensWindow()
   await beside.joins()
-  await expect.poll(anna.recording, patiently).toBe(0)
+  await expect.poll(anna.recording).toBe(0)
   await anna.dials('Ben Carter')
-  await expect.poll(beside.recording, patiently).toBe(0)
+  await expect.poll(beside.recording).toBe(0)
 })
 
 it('talks in a voice room: heard as loud as everybody likes, muted, with a screen to watch, until they leave', async () => {

@@ -49,9 +49,7 @@ class Neighbour extends Talker {
       .toBe(count)
   reads = (post: string, part: string | RegExp) => this.post(post).getByText(part).first().waitFor()
   countsPosts = (text: string, count: number) =>
-    expect
-      .poll(() => this.page.getByRole('article').filter({ hasText: text }).count(), { timeout: 10_000 })
-      .toBe(count)
+    expect.poll(() => this.page.getByRole('article').filter({ hasText: text }).count()).toBe(count)
 
   /** With the keyboard alone, from the closed composer */
   async asks(question: string, answers: [string, string]) {

@@ -34,6 +34,7 @@ export function useFocusTrap(
       initialFocus: () => !resumed && (initialFocus?.() ?? element),
       fallbackFocus: element,
       preventScroll: true,
+      delayInitialFocus: false, // a key pressed meanwhile would reach what lies below
       allowOutsideClick: true,
       escapeDeactivates: (event) => {
         event.preventDefault() // what lies below has no part in it

@@ -63,6 +63,12 @@ it('closes a dialog by Escape or a tap beside it, but not while its work is unde
   expect(close).toHaveBeenCalledTimes(2)
 })
 
+it('has the focus in a dialog before another key can be pressed', async () => {
+  show(AppDialog, () => ({ open: true, title: 'Удалить чат?', confirm: 'Удалить' }))
+  await nextTick()
+  expect(find('[role=alertdialog]').contains(document.activeElement)).toBe(true)
+})
+
 it('gives a button that waited its focus back, unless its user has gone on', async () => {
   returnFocusAfterWaiting()
   const [button, field] = [document.createElement('button'), document.createElement('input')]
