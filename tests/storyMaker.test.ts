@@ -141,7 +141,7 @@ it('shows others the photo with everything that was laid over it and drawn on it
   await anna.drags([0.5, 0.5], [0.3, 0.2])
   await anna.does('Done')
   await anna.does('Draw')
-  await anna.does('#f43f5e')
+  await anna.does('Red')
   await anna.drags([0.1, 0.7], [0.9, 0.7])
   expect(await anna.seesStage()).toEqual(stage) // whatever the tools need
   await anna.does('Done')
