@@ -202,6 +202,21 @@ it('keeps what could not be published, and publishes it once', async () => {
   await anna.countsPosts('The cat wins', 1)
 })
 
+it('gives a comment that fails late back to the post it was written for', async () => {
+  const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
+  await anna.opensWall(group)
+  await anna.opensComments('Thursday is at my place')
+  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 1500 })
+  await anna.says('I come late')
+  await anna.presses('Close')
+  await anna.opensComments(poll)
+  await anna.sees('Could not send the comment')
+  await anna.hasBegunComment('')
+  await anna.presses('Close')
+  await anna.opensComments('Thursday is at my place')
+  await anna.hasBegunComment('I come late')
+})
+
 it('takes a picture that is dropped on it, and no folder', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)

@@ -276,8 +276,8 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
-    const { text, visibility, updated_at, media } = answered(await editPost(postId, body))
     const before = postOf(postId)
+    const { text, visibility, updated_at, media } = answered(await editPost(postId, body))
     const content = { text, ...(Array.isArray(media) && { media }) }
     patch(postId, { ...content, visibility, updated_at })
     // Reposts say what the original says, until their own authors change it.
