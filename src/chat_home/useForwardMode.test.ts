@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import { fakeService } from '@/core/session/fakeService'
 import { useComposerStore } from '@/conversation/composer/composerStore'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleAttachment, sampleMessage } from '@/data/sampleRecords'
@@ -58,8 +59,15 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     sampleMessage({ id: 5, conversationId: 9, content: 'Look' }),
     sampleMessage({ id: 6, conversationId: 9, type: 'voice', content: '' }),
     sampleMessage({ id: 7, conversationId: 9, type: 'image', content: 'Here', attachments }),
+    sampleMessage({ id: 10, conversationId: 9, content: 'Ours!', senderId: 'ben', senderName: 'My rival' }),
+    sampleMessage({ id: 11, conversationId: 9, content: 'No', forwardedFromId: 'gone' }),
     sampleMessage({ id: 8, conversationId: 9, type: 'post_share', content: '', postShare: known }),
   ])
+  const people = [
+    { id: 'anna', nickname: 'anna' },
+    { id: 'ben', first_name: 'Ben' },
+  ]
+  fakeService(() => ({ status: 200, body: { data: people } }))
   const posts = usePostsStore()
   const publish = vi.spyOn(posts, 'createPost').mockRejectedValueOnce(new Error('the answer was lost'))
   publish.mockResolvedValue({} as Post)
@@ -72,7 +80,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   alone.toggleSelect(group)
   expect([alone.selectedIds.value, alone.leavesOut.value]).toEqual([[anna], true])
 
-  const { toggleSelect, sendForward, leavesOut } = start(5, 6, 7, 8)
+  const { toggleSelect, sendForward, leavesOut } = start(5, 6, 7, 10, 11, 8)
   await nextTick()
   toggleSelect(group)
   expect(leavesOut.value).toBe(true)
@@ -82,7 +90,12 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     {
       owner_type: 'group',
       owner_id: String(group),
-      text: 'Look\n\nHere',
+      text: [
+        'Forwarded from @anna\nLook',
+        'Here',
+        'Forwarded from Ben\nOurs!',
+        'Forwarded from a user\nNo',
+      ].join('\n\n'),
       client_id: lost?.client_id,
       media: [
         { media_id: 'lake', kind: 'image' },

@@ -1,5 +1,7 @@
 // Groups and channels for announcements are walls: what is sent to one is published there.
 import type { Wall } from '@/conversation/useWall'
+import { t } from '@/core/i18n'
+import { fetchUserProfiles, profileDisplayName } from '@/data/peerProfiles'
 import type { Message } from '@/data/types'
 import { postMediaOf, type PostMedia } from '@/social/posts/postsApi'
 
@@ -10,13 +12,34 @@ export type WallPost = { text: string; media: PostMedia[] } | { repostOf: string
 const publishable: readonly Message['type'][] = ['text', 'image', 'video', 'file', 'post_share']
 export const isPublishable = ({ type }: Message): boolean => publishable.includes(type)
 
+const authorOf = ({ forwardedFromId, senderId }: Message): string => forwardedFromId || senderId
+
+/** A line above what each person wrote in a row says whose words they are. */
+async function textOf(messages: readonly Message[]): Promise<string> {
+  // The senders' names in a message may be the forwarder's own for them, which are nobody else's business.
+  const people = new Map((await fetchUserProfiles(messages.map(authorOf))).map((one) => [one.id, one]))
+  const lineAbove = (id: string) => {
+    const name = profileDisplayName(people.get(id))
+    const from = name
+      ? t('messenger.conversation.forwarded.from', { name })
+      : t('messenger.conversation.forwarded.unknown')
+    return `${t('messenger.conversation.forwarded.label')} ${from}`
+  }
+  return messages
+    .flatMap((message, index) => {
+      const [author, before] = [authorOf(message), messages[index - 1]]
+      const words = message.content?.trim() || []
+      return before && authorOf(before) === author ? words : [lineAbove(author), words].flat().join('\n')
+    })
+    .join('\n\n')
+}
+
 /** What the messages say and carry becomes one post; posts among them are repeated. */
-export function postsFrom(messages: readonly Message[]): WallPost[] {
+export async function postsFrom(messages: readonly Message[]): Promise<WallPost[]> {
   const published = messages.filter(isPublishable)
   const reposts = published.flatMap(({ postShare }) => (postShare ? { repostOf: postShare.postId } : []))
   const written = published.filter(({ postShare }) => !postShare)
   if (!written.length) return reposts
-  const text = written.flatMap(({ content }) => content?.trim() || []).join('\n\n')
   const media = written.flatMap(({ attachments }) =>
     attachments.map(({ mediaId, type, width, height, durationSeconds, fileName, fileSize }) =>
       postMediaOf(
@@ -32,7 +55,7 @@ export function postsFrom(messages: readonly Message[]): WallPost[] {
       ),
     ),
   )
-  return [{ text, media }, ...reposts]
+  return [{ text: await textOf(written), media }, ...reposts]
 }
 
 /** Under the same `id` it is published once, however often it is tried: perhaps only the answer was lost. */
