@@ -5,9 +5,11 @@ class Host extends Talker {
   async asks(question: string, options: string[]) {
     await this.presses('Attach')
     await this.presses('Poll')
-    await this.page.getByLabel('Question').fill(question)
-    for (const [index, option] of options.entries())
-      await this.page.getByLabel(`Option ${index + 1}`).fill(option)
+    await this.page.getByLabel('Question').focus()
+    for (const line of [question, ...options]) {
+      await this.page.keyboard.type(line)
+      await this.page.keyboard.press('Enter')
+    }
     await this.presses('Create')
   }
 }
@@ -15,7 +17,7 @@ class Host extends Talker {
 it('asks in a chat, votes, and finds the result after a reload', async () => {
   const anna = await Host.signsIn('anna', crypto.randomUUID())
   await anna.opens('Ben Carter')
-  await anna.asks('Where do we eat?', ['At the lake', 'At home'])
+  await anna.asks('Where do we eat?', ['At the lake', 'At home', 'Not at all'])
   await anna.presses('At the lake')
   await anna.sees('1 (100%)')
   await anna.reloads()
