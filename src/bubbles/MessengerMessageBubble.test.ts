@@ -3,6 +3,7 @@ import { createPinia } from 'pinia'
 import { createApp, h, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { sampleMessage } from '@/data/sampleRecords'
+import { hiddenUserNameMarker } from '@/data/specialUsers'
 import MessengerMessageBubble from './MessengerMessageBubble.vue'
 
 let happened: string[]
@@ -148,6 +149,11 @@ it('opens the pack of a sticker, not its menu', () => {
   show({}, { type: 'sticker', attachments: [sticker] })
   document.querySelector<HTMLElement>('.sticker')!.click()
   expect(happened).toEqual(['pack'])
+})
+
+it('has a name for the ears when the service hides it', () => {
+  show({}, { senderName: hiddenUserNameMarker })
+  expect(document.querySelector('.visually-hidden')!.textContent.trim()).toBe('anonymous:')
 })
 
 it('opens only web addresses, whatever a preview leads to', async () => {

@@ -1,5 +1,6 @@
 // A text from somebody else, cut into what is drawn differently: plain text, addresses and mentions.
 import type { MentionSpan } from '@/data/types'
+import { unstacked } from '@/data/wireFields'
 
 export type TextPiece =
   | { kind: 'text'; text: string }
@@ -8,13 +9,7 @@ export type TextPiece =
 
 const links = /https?:\/\/[^\s<>"']+/g
 
-/** Accents can be stacked until they cover the messages around; no language needs as many. */
-const stackedAccents = /(\p{M}{5})\p{M}+/gu
-
-export const plainPiece = (text: string): TextPiece => ({
-  kind: 'text',
-  text: text.replace(stackedAccents, '$1'),
-})
+export const plainPiece = (text: string): TextPiece => ({ kind: 'text', text: unstacked(text) })
 
 function cutLinks(text: string): TextPiece[] {
   const pieces: TextPiece[] = []

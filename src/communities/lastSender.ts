@@ -1,5 +1,6 @@
 import { computed, watch } from 'vue'
 import { currentUser } from '@/core/session/useAuth'
+import { personName } from '@/data/chatName'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { isHiddenUserName } from '@/data/specialUsers'
 import type { Conversation } from '@/data/types'
@@ -13,9 +14,10 @@ export function useLastSender(conversation: () => Conversation | null) {
     return senderId && senderId !== 'system' && senderId !== currentUser.value?.id ? senderId : null
   })
   watch(id, (senderId) => senderId && void profiles.ensure([senderId]), { immediate: true })
-  const name = computed(
-    () => (id.value && (conversation()?.lastMessageSenderName || profiles.nameFor(id.value))) || '',
-  )
+  const name = computed(() => {
+    const given = conversation()?.lastMessageSenderName ?? ''
+    return id.value ? personName(id.value, given) || given : ''
+  })
   return {
     id,
     name,

@@ -4,7 +4,7 @@ import type { t } from '@/core/i18n'
 import { parsed } from '@/core/json'
 import { daysSince, formatMoment, parseMoment } from '@/core/texts/moments'
 import './senderName.css'
-import { isHiddenUserName } from './specialUsers'
+import { visibleName } from './specialUsers'
 import type { Message, MessageType } from './types'
 import { fieldsOf, listOf, numeric, text, type Fields } from './wireFields'
 
@@ -108,9 +108,6 @@ export const messageTypePreviewText = (
 ): string => (type === 'text' ? (content?.trim() ?? '') : translate(kindLabels[type]))
 
 type Named = { name: string } | null | undefined
-
-const visibleName = (name: string | null | undefined): string =>
-  name && !isHiddenUserName(name) ? name.trim() : ''
 
 /** `fallback` is the conversation: a direct one has its other member's name. */
 export function replySenderLabel(

@@ -9,6 +9,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { placeholders } from './messageDao/statements'
 import { readCachedRows, writeCachedRows } from './quietCache'
 import { drawnAvatarUrl, signedThumbnailUrl } from './signedMedia'
+import { visibleName } from './specialUsers'
 import { steamProfile } from './steamRecords'
 import type { Conversation, PeerProfile, Relationship } from './types'
 import { fieldsOf, keyOf, line, recordsOf, text, trimmed, type Fields } from './wireFields'
@@ -57,7 +58,7 @@ export function peerProfileFromWire(answer: unknown, localAlias: string | null =
   if (!wire || !id) return null
   const username = line(wire.nickname)
   const fullName = [line(wire.first_name), line(wire.last_name)].filter(Boolean).join(' ')
-  const name = line(wire.name) || fullName || (username && `@${username}`)
+  const name = visibleName(line(wire.name)) || fullName || (username && `@${username}`)
   return {
     id,
     name: name || 'User',

@@ -4,6 +4,9 @@
 export const hiddenUserNameMarker = 'Пользователь скрыт'
 export const isHiddenUserName = (name: string | null | undefined): boolean =>
   name?.trim() === hiddenUserNameMarker
+/** Empty when there is none to see */
+export const visibleName = (name: string | null | undefined): string =>
+  isHiddenUserName(name) ? '' : (name?.trim() ?? '')
 
 /** Guests of a call or a community have no account. */
 export const isGuestUserId = (id: unknown): boolean => typeof id === 'string' && id.startsWith('guest_')

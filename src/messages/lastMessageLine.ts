@@ -1,5 +1,6 @@
 // What the second line of a row says of a chat's last message.
 import { t } from '@/core/i18n'
+import { personName } from '@/data/chatName'
 import type { Conversation, MessageType } from '@/data/types'
 
 export type Sign = 'photo' | 'video' | 'voice' | 'file' | 'sticker' | 'post'
@@ -65,8 +66,10 @@ export function lastMessageLine(
 ): LastMessageLine {
   const { lastMessageType: type, lastReaction, lastMessagePreview, unreadCount } = conversation
   if (lastReaction && unreadCount === 0) {
-    const preview = lastReaction.messagePreview || kindLabel(lastReaction.messageKind)
-    const text = t('messenger.conversations.reactionOn', { name: lastReaction.userName, preview })
+    const { userId, userName, messagePreview, messageKind } = lastReaction
+    const name = personName(userId, userName) || userName
+    const preview = messagePreview || kindLabel(messageKind)
+    const text = t('messenger.conversations.reactionOn', { name, preview })
     return { kind: 'reaction', isReply: false, prefix: '', signs: [], text }
   }
   if (type === 'system')

@@ -2,7 +2,9 @@
 import { tellOtherWindows } from '@/core/otherWindows'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
-import { fieldsOf, keyOf, line, text, type Fields } from '@/data/wireFields'
+import { peerProfileFromWire, profileDisplayName } from '@/data/peerProfiles'
+import { hiddenUserNameMarker } from '@/data/specialUsers'
+import { fieldsOf, keyOf, type Fields } from '@/data/wireFields'
 
 type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
 
@@ -29,18 +31,25 @@ export interface Author {
 }
 
 function authorFromWire(value: unknown): Author | null {
-  const wire = fieldsOf(value)
-  const id = keyOf(wire?.id)
-  if (!wire || !id) return null
-  const avatar_media_id = text(wire.avatar_media_id) ?? null
-  return { id, name: line(wire.name), nickname: line(wire.nickname) || undefined, avatar_media_id }
+  const profile = peerProfileFromWire(value)
+  return (
+    profile && {
+      id: profile.id,
+      name: profileDisplayName(profile) ?? hiddenUserNameMarker,
+      nickname: profile.username ?? undefined,
+      avatar_media_id: profile.avatarMediaId,
+    }
+  )
 }
 
-/** A post, a comment, a story or an album with its author. Nothing when the account was deleted. */
-export function authored(value: unknown): (Fields & { id: string; author: Author }) | null {
+/** A post, a comment, a story or an album with its author. Nothing when the account was deleted and nobody stands in. */
+export function authored(
+  value: unknown,
+  standIn: Author | null = null,
+): (Fields & { id: string; author: Author }) | null {
   const wire = fieldsOf(value)
   const id = keyOf(wire?.id)
-  const author = authorFromWire(wire?.author)
+  const author = authorFromWire(wire?.author) ?? standIn
   return id && author ? { ...wire, id, author } : null
 }
 

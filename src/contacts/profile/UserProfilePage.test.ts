@@ -3,19 +3,13 @@ import { expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { t } from '@/core/i18n'
-import { fakeService } from '@/core/session/fakeService'
+import { fakeService, type Reply } from '@/core/session/fakeService'
 import UserProfilePage from './UserProfilePage.vue'
 
 vi.mock('@/social/posts/PostFeed.vue', () => ({ default: { render: () => null } }))
 vi.mock('@/social/stories/StoryTray.vue', () => ({ default: { render: () => null } }))
 
-it.each([
-  { status: 403 },
-  {
-    status: 200,
-    body: { id: 'ben', nickname: 'ben', profile_visibility: 'nobody', profile_accessible: false },
-  },
-])('keeps a profile closed that the service answers with %j', async (answer) => {
+async function open(answer: Reply) {
   fakeService(({ call }) => (call.endsWith('/ben/profile') ? answer : { status: 404 }))
   const router = createRouter({
     history: createMemoryHistory(),
@@ -24,6 +18,25 @@ it.each([
   await router.push('/profile/ben')
   const page = document.createElement('div')
   createApp(UserProfilePage).use(createPinia()).use(router).mount(page)
+  return page
+}
+
+it.each([
+  { status: 403 },
+  {
+    status: 200,
+    body: { id: 'ben', nickname: 'ben', profile_visibility: 'nobody', profile_accessible: false },
+  },
+])('keeps a profile closed that the service answers with %j', async (answer) => {
+  const page = await open(answer)
   await vi.waitFor(() => expect(page.textContent).toContain(t('messenger.profile.accessDenied')))
   expect(page.textContent).not.toContain('ben')
+})
+
+it('cleans the names that somebody gave themselves', async () => {
+  const body = { id: 'ben', first_name: `\u202eBen${'!'.repeat(1000)}`, profile_accessible: true }
+  const page = await open({ status: 200, body })
+  const name = () => page.querySelector('h1')?.textContent
+  await vi.waitFor(() => expect(name()).toMatch(/^Ben!/))
+  expect(name()!.length).toBeLessThan(200)
 })

@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
+import { personName } from '@/data/chatName'
 import { messageTypePreviewText } from '@/data/messageDisplay'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Message } from '@/data/types'
@@ -18,7 +19,7 @@ export function useSpokenMessages(conversationId: number, messages: () => readon
   function sentenceOf(message: Message): string {
     const { type, content, senderId, senderName } = message
     if (type !== 'system')
-      return `${senderName || t('messenger.conversation.mentionAnonymous')}: ${wordsOf(message)}`
+      return `${personName(senderId, senderName) || t('messenger.conversation.mentionAnonymous')}: ${wordsOf(message)}`
     const findName = (id: string) => profiles.nameFor(id) ?? (id === senderId ? senderName : null)
     return systemMessageText(content, findName, currentUser.value?.id ?? null, t)
   }

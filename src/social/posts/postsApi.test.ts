@@ -1,8 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { fakeService } from '@/core/session/fakeService'
+import { hiddenUserNameMarker } from '@/data/specialUsers'
+import { longestProse } from '@/data/wireFields'
 import { applyPollVote } from './pollVote'
 import {
   deletePostComment,
+  editPost,
   fetchPost,
   fetchWallPosts,
   publishPost,
@@ -52,6 +55,24 @@ it.each([
   expect(applyPollVote(poll(votes, mine, total, multiple), chosen)).toEqual(
     poll(newVotes, newMine, newTotal, multiple),
   )
+})
+
+it('tells whose words they are, shows no more of them than fit, and keeps the pictures of an edited post', async () => {
+  const wire = {
+    id: 'p',
+    author: { id: 'vera', name: hiddenUserNameMarker, nickname: 'vera_k' },
+    text: 'a'.repeat(200_000),
+    repost_of: { id: 'o', author: null },
+  }
+  fakeService(() => ({ status: 200, body: { data: wire } }))
+  const media = [{ media_id: 'lake', kind: 'image' as const }]
+  const post = await editPost('p', { text: '', visibility: 'everyone', media })
+  expect(post).toMatchObject({
+    author: { name: '@vera_k' },
+    repost_of: { author: { name: hiddenUserNameMarker } },
+    media,
+  })
+  expect(post?.text).toHaveLength(longestProse)
 })
 
 it('asks at the right address, whatever an id holds', async () => {

@@ -4,6 +4,7 @@ import { removal } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
 import { currentUser } from '@/core/session/useAuth'
 import type { MediaUploadResult } from '@/data/mediaApi'
+import { hiddenUserNameMarker } from '@/data/specialUsers'
 import {
   fieldsOf,
   fileNameOf,
@@ -11,6 +12,7 @@ import {
   keyOf,
   line,
   listOf,
+  prose,
   recordsOf,
   text,
   type Fields,
@@ -135,12 +137,12 @@ function pollFromWire(value: unknown): PostPoll | null {
   if (!wire) return null
   const options = recordsOf(wire.options, (option) => ({
     id: keyOf(option.id),
-    text: text(option.text) ?? '',
+    text: prose(option.text),
     votes: finite(option.votes) ?? 0,
   }))
   return {
     ...wire,
-    question: text(wire.question) ?? '',
+    question: prose(wire.question),
     multiple: Boolean(wire.multiple),
     options,
     my_votes: listOf(wire.my_votes).map(keyOf),
@@ -151,15 +153,18 @@ function pollFromWire(value: unknown): PostPoll | null {
 const mediaFromWire = (wire: Fields): PostMedia | null =>
   text(wire.media_id) ? ({ ...wire, file_name: fileNameOf(wire.file_name) } as PostMedia) : null
 
-function postFromWire(value: unknown): Post | null {
-  const wire = authored(value)
+/** Whoever wrote first may have left. What repeats it still is no word of the one who passed it on. */
+const nobody: Author = { id: '', name: hiddenUserNameMarker }
+
+function postFromWire(value: unknown, standIn?: Author): Post | null {
+  const wire = authored(value, standIn)
   if (!wire) return null
   return {
     ...wire,
-    text: text(wire.text) ?? '',
+    text: prose(wire.text),
     media: recordsOf(wire.media, mediaFromWire),
     poll: pollFromWire(wire.poll),
-    repost_of: postFromWire(wire.repost_of),
+    repost_of: postFromWire(wire.repost_of, nobody),
     reactions: reactionsOf(wire.reactions),
     created_at: text(wire.created_at) ?? '',
   } as Post
@@ -168,7 +173,7 @@ function postFromWire(value: unknown): Post | null {
 function commentFromWire(value: unknown): PostComment | null {
   const wire = authored(value)
   if (!wire) return null
-  const words = { text: text(wire.text) ?? '', created_at: text(wire.created_at) ?? '' }
+  const words = { text: prose(wire.text), created_at: text(wire.created_at) ?? '' }
   return { ...wire, ...words, reactions: reactionsOf(wire.reactions) } as PostComment
 }
 
@@ -223,8 +228,11 @@ export const publishPost = async ({
     ),
   )
 
-export const editPost = async (postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | null> =>
-  postFromWire(await askSocial('put', postPath(postId), body))
+/** An answer that says nothing of pictures leaves those that were sent. */
+export async function editPost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | null> {
+  const answer = fieldsOf(await askSocial('put', postPath(postId), body))
+  return postFromWire(answer && { ...answer, media: answer.media ?? body.media })
+}
 
 export const deletePost = (postId: string): Promise<void> => removal(askSocial('delete', postPath(postId)))
 

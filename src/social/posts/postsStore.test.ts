@@ -301,7 +301,10 @@ it('says so when a post turns out to be gone', async () => {
   const { posts, places } = await everywhere({
     'POST /posts/p/reactions': { status: 404 },
     'GET /posts/p': { status: 404 },
+    'GET /posts/left': data({ ...post('left'), author: null }),
   })
+  await posts.ensurePost('left') // as its author did
+  expect(posts.isPostMissing('left')).toBe(true)
   await posts.toggleReaction('p', '🔥')
   await vi.waitFor(() => expect(posts.isPostMissing('p')).toBe(true))
   expect(places().filter((one) => one?.id === 'p')).toEqual([])

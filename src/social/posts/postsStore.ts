@@ -203,8 +203,8 @@ export const usePostsStore = defineStore('posts', () => {
   async function loadShared(postId: string): Promise<void> {
     const holds = holdSession()
     try {
-      const post = await fetchPost(postId)
-      if (post && !deleted.has(postId)) keep(post)
+      const post = answered(await fetchPost(postId))
+      if (!deleted.has(postId)) keep(post)
     } catch (error) {
       if (!holds()) return
       console.warn('[posts] load shared post failed:', error)
@@ -278,14 +278,13 @@ export const usePostsStore = defineStore('posts', () => {
   async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
     const before = postOf(postId)
     const { text, visibility, updated_at, media } = answered(await editPost(postId, body))
-    const content = { text, ...(Array.isArray(media) && { media }) }
-    patch(postId, { ...content, visibility, updated_at })
+    patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
     for (const post of [...toRaw(records).values()])
       if (before && post.repost_of?.id === postId)
         patch(post.id, {
           ...(isSame(post.text, before.text) && { text }),
-          ...(content.media && isSame(post.media, before.media) && { media }),
+          ...(isSame(post.media, before.media) && { media }),
         })
   }
 

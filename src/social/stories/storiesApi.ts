@@ -1,7 +1,7 @@
 // Stories as the service sends them: they keep its names everywhere.
 import { removal } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
-import { fieldsOf, keyOf, line, recordsOf, text, type Fields } from '@/data/wireFields'
+import { fieldsOf, keyOf, line, prose, recordsOf, text, type Fields } from '@/data/wireFields'
 import { answered, askSocial, authored } from '../socialApi'
 
 export interface StoryAuthor {
@@ -75,7 +75,7 @@ function storyFromWire(value: unknown): Story | null {
   const viewers = recordsOf(wire.viewers, (viewer) =>
     keyOf(viewer.user_id) ? ({ ...viewer, name: line(viewer.name) } as StoryViewerEntry) : null,
   )
-  return { ...wire, viewers } as Story
+  return { ...wire, caption: prose(wire.caption) || null, viewers } as Story
 }
 
 function albumFromWire(value: unknown): StoryAlbum | null {
