@@ -11,7 +11,7 @@ import type {
   Message,
   MessageType,
 } from './types'
-import { fieldsOf, finite, idOf, line, listOf, text, trimmed, type Fields } from './wireFields'
+import { fieldsOf, finite, idOf, line, listOf, prose, text, trimmed, type Fields } from './wireFields'
 import { isAttachmentType, isMessageType } from './wireMessage'
 
 const conversationTypes: ReadonlySet<unknown> = new Set<ConversationType>(['direct', 'group', 'community'])
@@ -118,7 +118,7 @@ export function lastMessageSummaryFromWire(conversation: unknown): LastMessageSu
   if (!last) return null
   const attachments = listOf(last.attachments).map((item) => attachmentCount(fieldsOf(item)?.type))
   return {
-    preview: trimmed(last.body),
+    preview: prose(last.body).trim(),
     ...counts(attachments.length ? attachments : [singleMediaCount(last)]),
     senderId: text(last.sender_id) || null,
     senderName: line(fieldsOf(last.user)?.name) || null,
@@ -129,7 +129,7 @@ export function lastMessageSummaryFromWire(conversation: unknown): LastMessageSu
 
 /** The same for a message that this client has sent or received. */
 export const lastMessageSummaryFromMessage = (message: Message): LastMessageSummary => ({
-  preview: message.content?.trim() ?? '',
+  preview: prose(message.content).trim(),
   ...counts(
     message.attachments.length
       ? message.attachments.map(({ type, isVideoCircle }) =>
