@@ -5,6 +5,7 @@ import { vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { FileStore } from '@/core/platform/fileStore'
 import type { SqliteBinding } from '@/data/sqlite/binding'
+import './messenger' // read from the disk before any test's time begins: each client only runs it anew
 
 /** As in a browser, a socket that does not open is no uncaught error. */
 class QuietWebSocket extends WebSocket {
