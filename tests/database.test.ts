@@ -105,15 +105,14 @@ it('belongs to the first tab, which lets go of it when the second signs out', as
 it('goes without at once where the browser cannot open files that way', async () => {
   await context.route('**/*.js', async (route) => {
     const answer = await route.fetch()
-    // As in browsers whose handles close later than they say
-    const old = `if (globalThis.FileSystemSyncAccessHandle) {
+    // As in browsers whose handles close later than they say. Whoever waits there waits for ever.
+    const old = `globalThis.setTimeout = () => 0
+    if (globalThis.FileSystemSyncAccessHandle) {
       const { close } = FileSystemSyncAccessHandle.prototype
       FileSystemSyncAccessHandle.prototype.close = async function () { close.call(this) }
     }`
     await route.fulfill({ response: answer, body: `${old};${await answer.text()}` })
   })
-  const start = performance.now()
   const page = await openTab()
   expect(await page.evaluate(() => database.hasCache())).toBe(false)
-  expect(performance.now() - start).toBeLessThan(8000)
 })
