@@ -104,6 +104,6 @@ export class Talker {
     const answer = await this.page.request.post(`${inject('address')}/api/test/${name}`, { data })
     expect(answer.ok()).toBe(true)
   }
-  meets = (trouble: 'fault' | 'silent', how: object) => this.turns(trouble, how)
+  meets = (trouble: 'fault' | 'silent' | 'close-sockets', how: object) => this.turns(trouble, how)
   writesOften = (to: Nickname, body: string, times: number) => this.turns('write', { to, body, times })
 }

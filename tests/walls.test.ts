@@ -165,6 +165,7 @@ it('lets two people write, vote and talk on the wall of their group at the same 
   await anna.rewrites('I bring the pie', 'I bring a cake')
   await ben.reads('I bring a cake', '2 comments')
   await anna.deletes('I bring a cake')
+  await ben.meets('close-sockets', {}) // with the connection comes what nobody tells
   await ben.sees('Post unavailable')
   await ben.hasBegunComment('With cream')
 })
