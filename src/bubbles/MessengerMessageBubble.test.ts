@@ -156,6 +156,11 @@ it('has a name for the ears when the service hides it', () => {
   expect(document.querySelector('.visually-hidden')!.textContent.trim()).toBe('anonymous:')
 })
 
+it('draws no more of a book than its chat can bear', () => {
+  show({}, { content: 'a'.repeat(200_000) })
+  expect(document.querySelector('[data-message-text] p')!.textContent.length).toBeLessThan(30_000)
+})
+
 it('opens only web addresses, whatever a preview leads to', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   const linkPreview = {

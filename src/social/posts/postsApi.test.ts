@@ -1,7 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { fakeService } from '@/core/session/fakeService'
 import { hiddenUserNameMarker } from '@/data/specialUsers'
-import { longestProse } from '@/data/wireFields'
 import { applyPollVote } from './pollVote'
 import {
   deletePostComment,
@@ -57,7 +56,7 @@ it.each([
   )
 })
 
-it('tells whose words they are, shows no more of them than fit, and keeps the pictures of an edited post', async () => {
+it('tells whose words they are, and keeps all of them and the pictures of an edited post', async () => {
   const wire = {
     id: 'p',
     author: { id: 'vera', name: hiddenUserNameMarker, nickname: 'vera_k' },
@@ -70,9 +69,9 @@ it('tells whose words they are, shows no more of them than fit, and keeps the pi
   expect(post).toMatchObject({
     author: { name: '@vera_k' },
     repost_of: { author: { name: hiddenUserNameMarker } },
+    text: wire.text,
     media,
   })
-  expect(post?.text).toHaveLength(longestProse)
 })
 
 it('asks at the right address, whatever an id holds', async () => {

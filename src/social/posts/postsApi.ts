@@ -161,7 +161,7 @@ function postFromWire(value: unknown, standIn?: Author): Post | null {
   if (!wire) return null
   return {
     ...wire,
-    text: prose(wire.text),
+    text: text(wire.text) ?? '', // all of it: its author may edit it
     media: recordsOf(wire.media, mediaFromWire),
     poll: pollFromWire(wire.poll),
     repost_of: postFromWire(wire.repost_of, nobody),
