@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { t, translator } from '@/core/i18n'
 import {
@@ -10,6 +11,7 @@ import {
   senderNameColorClass,
   systemEventUserIds,
 } from './messageDisplay'
+import { usePeerProfilesStore } from './peerProfiles'
 import { hiddenUserNameMarker as hidden } from './specialUsers'
 import type { Message, MessageReplyRef } from './types'
 
@@ -57,6 +59,7 @@ it.each([
 })
 
 describe('the block above a reply', () => {
+  setActivePinia(createPinia())
   const replyTo: MessageReplyRef = {
     id: 1,
     senderId: 'ben',
@@ -86,6 +89,11 @@ describe('the block above a reply', () => {
     ['the quote', preview({ quote: ' Old ' }), { quote: 'Old', quoteStale: true }],
   ])('shows %s', (_, shown, expected) => {
     expect(shown).toMatchObject(expected)
+  })
+
+  it('names people as everywhere else when the service hides the name', () => {
+    usePeerProfilesStore().setName('vera', '@vera_k')
+    expect(preview({ senderId: 'vera', senderName: hidden })).toMatchObject({ senderName: '@vera_k' })
   })
 
   it('says "Message" when nobody may be named', () => {

@@ -3,6 +3,7 @@ import { avatarColorClass } from '@/core/ui/avatar'
 import type { t } from '@/core/i18n'
 import { parsed } from '@/core/json'
 import { daysSince, formatMoment, parseMoment } from '@/core/texts/moments'
+import { personName } from './chatName'
 import './senderName.css'
 import { visibleName } from './specialUsers'
 import type { Message, MessageType } from './types'
@@ -109,7 +110,7 @@ export const messageTypePreviewText = (
 
 type Named = { name: string } | null | undefined
 
-/** `fallback` is the conversation: a direct one has its other member's name. */
+/** `fallback` is a direct conversation: it has its other member's name. */
 export function replySenderLabel(
   sender: { senderId: string | null; senderName?: string },
   viewerId: string | null,
@@ -118,7 +119,7 @@ export function replySenderLabel(
 ): string {
   if (viewerId && sender.senderId === viewerId) return translate('messenger.conversation.composer.replyToYou')
   return (
-    visibleName(sender.senderName) ||
+    personName(sender.senderId, sender.senderName) ||
     visibleName(fallback?.name) ||
     translate('messenger.conversation.composer.replyToUnknown')
   )

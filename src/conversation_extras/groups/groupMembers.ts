@@ -1,6 +1,7 @@
 import { computed, shallowReactive, watch, type ComputedRef } from 'vue'
 import { t } from '@/core/i18n'
 import { onUserDataReset } from '@/core/userDataReset'
+import { personName } from '@/data/chatName'
 import type { Conversation } from '@/data/types'
 import type { GroupRole } from '@/data/groupPermissions'
 import { line, recordsOf, text, type Fields } from '@/data/wireFields'
@@ -70,8 +71,8 @@ export function useGroupMembers(group: () => Conversation | null): ComputedRef<G
   return computed(() => groupMembers(group()?.id ?? 0))
 }
 
-export const memberName = ({ name }: GroupMember): string =>
-  name || t('messenger.conversation.mentionAnonymous')
+export const memberName = ({ id, name }: GroupMember): string =>
+  personName(id, name) || t('messenger.conversation.mentionAnonymous')
 
 onUserDataReset(() => {
   membersByGroup.clear()
