@@ -36,6 +36,7 @@ describe('a conversation of the service', () => {
       },
     ],
     [{ last_reaction: { user_name: 'Ben' } }, { lastReaction: null }],
+    [{ name: 'n'.repeat(255) }, { name: 'n'.repeat(255) }],
     [
       { last_reaction: { emoji: 'fire', user_name: ' Ben ', message_id: 4, message_kind: 'poll' } },
       {

@@ -9,8 +9,8 @@ export const text = (value: unknown): string | undefined => (typeof value === 's
 export const trimmed = (value: unknown): string => text(value)?.trim() ?? ''
 /** These signs turn what follows them round: a program could pass for a picture by its name. */
 export const turns = /[\u202a-\u202e\u2066-\u2069]/g
-/** A name or a title. Somebody may send a book in its place, and a line that long takes seconds to lay out. */
-export const line = (value: unknown): string => trimmed(value).slice(0, 160).replace(turns, '')
+/** A name or a title, whole: groups may have one of 255 letters. A book in its place would take seconds to lay out. */
+export const line = (value: unknown): string => trimmed(value).slice(0, 255).replace(turns, '')
 /** Accents can be stacked until they cover what stands around; no language needs as many. */
 export const unstacked = (written: string): string => written.replace(/(\p{M}{5})\p{M}+/gu, '$1')
 /** So many characters of a text are drawn, and can be written as a post or a comment: a book would hold up the page. */

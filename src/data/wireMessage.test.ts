@@ -44,7 +44,7 @@ describe('a message of the service', () => {
     [
       'a title as long as a book',
       { link_preview: { url: 'https://a.example', title: 'book '.repeat(50_000) } },
-      { link_preview: { title: 'book '.repeat(32) } },
+      { link_preview: { title: 'book '.repeat(51) } },
     ],
     [
       'a channel post without a number',

@@ -91,13 +91,16 @@ describe('the list of the service', () => {
     ])
   })
 
-  it('leaves a chat where its failed message has put it', async () => {
-    const chats = [5, 4].map((id) => wire(id, { last_message_at: `2026-02-0${id}T10:00:00Z` }))
+  it('leaves a chat where its failed message has put it, in its community, too', async () => {
+    const chats = [5, 4].map((id) =>
+      wire(id, { type: 'community', community_id: 'c', last_message_at: `2026-02-0${id}T10:00:00Z` }),
+    )
     answers[`GET ${path}`] = lists(...chats)
     const createdAt = '2026-02-06T10:00:00Z'
     addLocalCopy(sampleMessage({ id: tempMessageIdBase, conversationId: 4, status: 'failed', createdAt }))
     await store.refresh()
     expect(store.inOrder.map(({ id }) => id)).toEqual([4, 5])
+    expect(store.byCommunityId.get('c')?.[0]?.lastMessageAt).toBe(createdAt)
   })
 
   it('keeps a pin that was set between two answers', async () => {

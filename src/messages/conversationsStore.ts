@@ -9,6 +9,7 @@ import {
   lastMessageFields,
   lastMessageSummaryFromMessage,
   sortConversations,
+  withLastMessage,
 } from '@/data/conversationRecord'
 import { deleteCachedConversation } from '@/data/messageDao/conversations'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
@@ -43,7 +44,18 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
   const isPinnedReorderMode = ref(false)
 
   const byId = computed(() => new Map(items.value.map((conversation) => [conversation.id, conversation])))
-  const communityConversations = computed(() => items.value.filter(({ type }) => type === 'community'))
+  /** As the lists show them: a newer message that failed keeps its chat in place. The service does not know of it. */
+  const inOrder = computed(() => {
+    if (!failedIn.size) return items.value
+    const shown = items.value.map((one) => {
+      const failed = failedIn.get(one.id)
+      const isLast = parseTimestampMs(failed?.createdAt) > parseTimestampMs(one.lastMessageAt)
+      return failed && isLast ? withLastMessage(one, failed) : one
+    })
+    return sortConversations(shown)
+  })
+
+  const communityConversations = computed(() => inOrder.value.filter(({ type }) => type === 'community'))
   const byChannelId = computed(
     () =>
       new Map(
@@ -58,17 +70,6 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       if (conversation.communityId)
         lists.set(conversation.communityId, [...(lists.get(conversation.communityId) ?? []), conversation])
     return lists
-  })
-
-  /** As the lists show them: a chat stays where its failed message has put it, of which the service does not know. */
-  const inOrder = computed(() => {
-    if (!failedIn.size) return items.value
-    const placed = items.value.map((one) => {
-      const { createdAt = null } = failedIn.get(one.id) ?? {}
-      const isNewer = parseTimestampMs(createdAt) > parseTimestampMs(one.lastMessageAt)
-      return isNewer ? { ...one, lastMessageAt: createdAt } : one
-    })
-    return sortConversations(placed)
   })
 
   /** Replaces the record, or adds it, and writes it to the cache. */

@@ -38,5 +38,5 @@ it('cleans the names that somebody gave themselves', async () => {
   const page = await open({ status: 200, body })
   const name = () => page.querySelector('h1')?.textContent
   await vi.waitFor(() => expect(name()).toMatch(/^Ben!/))
-  expect(name()!.length).toBeLessThan(200)
+  expect(name()!.length).toBeLessThan(300)
 })
