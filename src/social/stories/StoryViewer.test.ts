@@ -72,6 +72,19 @@ const press = (target: Element, type: string) =>
   target.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }))
 const [next, remove] = [t('stories.viewer.nextAria'), t('stories.viewer.deleteAria')]
 
+it('gives the page back when the last of two has closed', async () => {
+  const isUpperOpen = shallowRef(true)
+  await open([story('1')])
+  const upper = createApp(() => h(StoryViewer, { open: isUpperOpen.value, stories: [story('2')] }))
+  upper.use(createPinia()).mount(document.createElement('div'))
+  isUpperOpen.value = false
+  await pass(0)
+  expect(document.getElementById('app')!.hasAttribute('inert')).toBe(true)
+  upper.unmount()
+  unmount()
+  expect(document.getElementById('app')!.hasAttribute('inert')).toBe(false)
+})
+
 it('shows each photo for eight seconds, then closes, and gives the page back', async () => {
   const closings = await open([story('1'), story('2')])
   expect(document.getElementById('app')!.hasAttribute('inert')).toBe(true)
