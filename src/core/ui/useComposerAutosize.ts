@@ -13,16 +13,18 @@ export function useComposerAutosize(
   }
 
   watch(text, resize, { flush: 'post' })
-  // Also once it is there, and with each new width: a phone may be turned.
+  // Also once it is there, and with each new width: a phone may be turned. Who writes at the end goes on seeing it.
   watch(
     field,
     (element, _before, onCleanup) => {
       if (!element) return
       let width = 0
       const observer = new ResizeObserver(() => {
-        if (element.clientWidth === width) return
-        width = element.clientWidth
-        if (text.value) resize() // an empty one has the height it starts with
+        if (element.clientWidth !== width) {
+          width = element.clientWidth
+          if (text.value) resize() // an empty one has the height it starts with
+        }
+        if (element.selectionEnd === element.value.length) element.scrollTop = element.scrollHeight
       })
       observer.observe(element)
       onCleanup(() => observer.disconnect())
