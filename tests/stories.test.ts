@@ -6,7 +6,7 @@ class Watcher extends Talker {
   private readonly bar = (title: string) => this.page.getByRole('button', { name: title, exact: true })
 
   watches = (author: string) =>
-    this.page.getByRole('listitem').filter({ hasText: author }).locator('.avatar').click()
+    this.page.getByRole('listitem').filter({ hasText: author }).locator('.storied').click()
   async watchesOwn() {
     await this.presses('Profile')
     await this.bar('Story').click()

@@ -97,7 +97,7 @@ class Maker extends Talker {
   /** The newest story of somebody who has two: its picture's size, and its colours at these places. */
   async looksAtNewStory(author: string, places: [x: number, y: number][]) {
     await this.reloads() // nothing announces a story
-    await this.page.getByRole('listitem').filter({ hasText: author }).locator('.avatar').click()
+    await this.page.getByRole('listitem').filter({ hasText: author }).locator('.storied').click()
     const viewer = this.page.getByRole('dialog', { name: author })
     await viewer.waitFor()
     await this.page.keyboard.press('ArrowRight')
