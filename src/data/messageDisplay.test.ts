@@ -93,7 +93,8 @@ describe('the block above a reply', () => {
 
   it('names people as everywhere else when the service hides the name', () => {
     usePeerProfilesStore().setName('vera', '@vera_k')
-    expect(preview({ senderId: 'vera', senderName: hidden })).toMatchObject({ senderName: '@vera_k' })
+    const hers = { replyTo: { ...replyTo, senderId: 'vera', senderName: hidden } }
+    expect(resolveReplyPreview(hers, () => undefined, null, 'anna', t)?.senderName).toBe('@vera_k')
   })
 
   it('says "Message" when nobody may be named', () => {

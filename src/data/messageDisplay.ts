@@ -119,8 +119,8 @@ export function replySenderLabel(
 ): string {
   if (viewerId && sender.senderId === viewerId) return translate('messenger.conversation.composer.replyToYou')
   return (
-    personName(sender.senderId, sender.senderName) ||
-    visibleName(fallback?.name) ||
+    visibleName(sender.senderName) ||
+    personName(sender.senderId, fallback?.name) ||
     translate('messenger.conversation.composer.replyToUnknown')
   )
 }
