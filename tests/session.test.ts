@@ -17,7 +17,10 @@ class Device {
   }
   opensWindow = async () => new Device(await this.page.context().newPage())
 
-  presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  async presses(name: string) {
+    await this.page.bringToFront() // behind another window it is drawn so seldom that a press takes seconds
+    await this.page.getByRole('button', { name, exact: true }).click()
+  }
   visits = (path: string) => this.page.goto(address + path)
   isAt = (path: string) => this.page.waitForURL(address + path)
   sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
@@ -95,7 +98,7 @@ it('leaves the next person nothing, though its user signs out where no chat was 
   await device.drafts('Ben Carter', 'Nobody may read this yet')
   await device.visits('/settings')
   await device.signsOut()
-  expect(await device.keeps()).toBe('[{},{}]')
+  await expect.poll(() => device.keeps()).toBe('[{},{}]')
 
   await device.signsIn('maxim', 'maxim123')
   await device.sees('Анна Соколова')
@@ -127,7 +130,7 @@ it('keeps what was written to one user, and nothing of it once they are signed o
   await device.switches('fault', { path: 'auth/refresh', status: 401 })
   await device.switches('close-sockets', { user: 'anna' })
   await device.showsSignIn()
-  expect(await device.holds('Only for Anna')).toBe(false)
+  await expect.poll(() => device.holds('Only for Anna')).toBe(false)
   await device.letsIn('grace', 'grace123')
   await device.switches('write', { user: 'ben', to: 'grace', body: 'Only for Grace' })
   await expect.poll(() => device.holds('Only for Grace')).toBe(true)

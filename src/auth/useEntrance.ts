@@ -18,8 +18,8 @@ function loadAnew(address: string): Promise<never> {
   return new Promise(() => {}) // the button stays busy until the page goes
 }
 
-/** This page cannot get the messenger; one that is loaded anew can. */
-const lacksMessenger = () => useMessenger().then(() => false, canReload)
+/** This page cannot get a file of the client; one that is loaded anew can. */
+const lacks = (file: Promise<unknown>) => file.then(() => false, canReload)
 
 /** Hands the wanted page on to the next screen of the sign-in. */
 export function redirectQuery({ query }: RouteLocationNormalized): { redirect: string } | undefined {
@@ -58,7 +58,7 @@ export function useEntrance() {
     if (!here) return turnBack()
     const query = redirectQuery(route)
     const next = needsProfile ? { path: '/setup/profile', query } : (query?.redirect ?? home)
-    const mustLoadAnew = isPageUsed() || (!needsProfile && (await lacksMessenger()))
+    const mustLoadAnew = isPageUsed() || (!needsProfile && (await lacks(useMessenger())))
     if (!here) return
     if (mustLoadAnew) return withoutOverlaySteps(() => loadAnew(router.resolve(next).href))
     if (!needsProfile && !(await startUserSession())) throw new Error('The session did not start')
@@ -75,6 +75,8 @@ export function useEntrance() {
   /** Fails with the failure of `askForTokens`, or as `enter` does. */
   async function signIn(askForTokens: () => Promise<AuthTokens>): Promise<void> {
     if (halfway.value) return enter()
+    // No request would ever leave this page.
+    if (await lacks(import('axios'))) return withoutOverlaySteps(() => loadAnew(location.href))
     const tokens = await askForTokens()
     if (!here) return
     await signInWith(tokens)

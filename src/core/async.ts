@@ -12,6 +12,10 @@ export function shareRunning<Key, Result>(
   }
 }
 
+/** Windows that want the same wait for each other. A page without locks, in an old web view, knows of no others. */
+export const inTurnWithWindows = <Result>(name: string, work: () => Promise<Result>): Promise<Result> =>
+  navigator.locks ? navigator.locks.request(name, work) : work()
+
 interface Loading {
   holds: () => boolean
   isOutdated: boolean

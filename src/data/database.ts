@@ -241,11 +241,8 @@ export async function deleteDatabase(userId?: string): Promise<void> {
   unbindDatabase() // at once, so that a late writer does not make the files anew
   await closed
   // A sign-out does not wait for ever. The deletion keeps its turn, also before the same user's next opening.
-  await withTimeout(
-    inTurn(name, () => removeDatabase(name)),
-    openTimeoutMs,
-    'deleteDatabase',
-  ).catch((error) => console.error('[messenger.db] deleteDatabase failed:', error))
+  const deletion = inTurn(name, () => removeDatabase(name))
+  await withTimeout(deletion, openTimeoutMs, 'deleteDatabase')
 }
 
 async function removeDatabase(name: string): Promise<void> {

@@ -16,7 +16,7 @@ import {
 } from './tokenRefresh'
 import { currentUser, fetchCurrentUser, signInWith, useAuth } from './useAuth'
 import { usePhoneAuth } from './usePhoneAuth'
-import { signOut } from './userSession'
+import { finishSignOut, signOut } from './userSession'
 
 const tokensOf = (name: string) => ({ access_token: `access ${name}`, refresh_token: `refresh ${name}` })
 const stored = () => ({ ...localStorage })
@@ -52,7 +52,10 @@ function serviceWithExpiredToken({ refuses = false } = {}) {
 }
 
 describe('an expired access token', () => {
-  beforeEach(() => signInWith(tokensOf('old')))
+  beforeEach(async () => {
+    await signInWith(tokensOf('old'))
+    leave.mockClear()
+  })
 
   it('is renewed once for all requests that meet it, and nobody notices', async () => {
     const log = serviceWithExpiredToken()
@@ -186,11 +189,12 @@ describe('what is under way at a sign-out', () => {
 
     await clearAuthState()
     if (next) await signInWith(tokensOf(next))
+    leave.mockClear()
     slow.give(answers[slowCall]!)
     await running
     expect(stored()).toEqual(next ? { auth_token: 'access ben', auth_refresh_token: 'refresh ben' } : {})
     expect(currentUser.value).toBeNull()
-    expect(leave).toHaveBeenCalledOnce()
+    expect(leave).not.toHaveBeenCalled()
   })
 
   it('is answered to nobody, whether it went well or badly', async () => {
@@ -265,18 +269,32 @@ describe('signing out', () => {
     expect(leave).toHaveBeenCalledExactlyOnceWith(false)
   })
 
-  it('is over before the next user signs in', async () => {
+  it('shows the sign-in page at once, and is over before the next user signs in', async () => {
     await signInWith(tokensOf('anna'))
     beginUserSession('anna')
+    await router.push('/privacy')
     const deleted = held<void>()
     messenger.deleteDatabase.mockReturnValueOnce(deleted.promise)
-    const left = clearAuthState()
+    const left = clearAuthState({ forceRedirect: true })
     const signIn = signInWith(tokensOf('ben'))
-    await vi.waitFor(() => expect(messenger.deleteDatabase).toHaveBeenCalled())
-    expect(stored()).toEqual({})
+    await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/login'))
+    expect(stored()).toEqual({ auth_user_id: 'anna' })
     deleted.give()
     await Promise.all([left, signIn])
     expect(stored().auth_token).toBe('access ben')
+  })
+
+  it('is finished by the next start when it was cut off or something failed', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    await signInWith(tokensOf('anna'))
+    beginUserSession('anna')
+    messenger.deleteDatabase.mockRejectedValueOnce(new Error('held by another window'))
+    await clearAuthState()
+    await finishSignOut()
+    expect(messenger.deleteDatabase.mock.calls).toEqual([['anna'], ['anna']])
+    expect(stored()).toEqual({})
+    await finishSignOut()
+    expect(messenger.deleteDatabase).toHaveBeenCalledTimes(2)
   })
 
   it('is made up for by the next sign-in where it never happened', async () => {

@@ -1,5 +1,5 @@
 // Renews the short-lived access token: when the server turns it down, at launch, and on every return to the app.
-import { shareRunning, waitAtMost } from '@/core/async'
+import { inTurnWithWindows, shareRunning, waitAtMost } from '@/core/async'
 import { RequestError } from '@/core/errors'
 import { onLookAgain } from '@/core/platform/lifecycle'
 import { settings } from '@/core/settings'
@@ -44,7 +44,8 @@ export async function refreshTokens(): Promise<RefreshResult> {
   const holds = holdSession()
   const sent = await getRefreshToken()
   if (!sent) return { status: 'no_refresh' }
-  return takeTurn(() => renew(sent, holds))
+  // It works once: of two windows, the slower one would be refused before the faster one has stored the new pair.
+  return inTurnWithWindows('parlivo-token-refresh', () => renew(sent, holds))
 }
 
 async function renew(sent: string, holds: () => boolean): Promise<RefreshResult> {
@@ -62,11 +63,6 @@ async function renew(sent: string, holds: () => boolean): Promise<RefreshResult>
   await storeTokens(renewal.access, renewal.refresh)
   return { status: 'success', accessToken: renewal.access }
 }
-
-// A refresh token works once. Two tabs take turns, or the slower one would be refused before the faster one has stored
-// the new pair.
-const takeTurn = (refresh: () => Promise<RefreshResult>): Promise<RefreshResult> =>
-  navigator.locks ? navigator.locks.request('parlivo-token-refresh', refresh) : refresh()
 
 const refreshOnce = shareRunning(refreshTokens)
 

@@ -1,13 +1,11 @@
 // Who is signed in, as the whole client sees it.
 import { shallowReadonly, shallowRef } from 'vue'
-import { forgetUserStorage } from '@/core/localStore'
 import { authApi, type AuthTokens, type AuthUser, type AuthUserChanges } from './authApi'
-import { endUserSession, holdSession } from './generation'
-import { clearAuthState, runningSignOut } from './signOut'
+import { holdSession } from './generation'
+import { clearAuthState } from './signOut'
 import {
   getAccessToken,
   getStoredProfileCompleted,
-  removeStoredProfileCompleted,
   removeStoredUserId,
   setStoredProfileCompleted,
   setStoredUserId,
@@ -106,16 +104,9 @@ export async function updateOwnAccount(changes: AuthUserChanges): Promise<void> 
  * on their way to somebody else are dropped: take `holdSession()` anew afterwards.
  */
 export async function signInWith(tokens: AuthTokens): Promise<void> {
-  await runningSignOut() // it would take the new tokens with it
-  endUserSession()
-  forgetUserStorage()
-  profileCompleted = null
+  await clearAuthState()
   isAuthenticated.value = true
-  const changes = [
-    removeStoredUserId(),
-    removeStoredProfileCompleted(),
-    storeTokens(tokens.access_token, tokens.refresh_token),
-  ]
+  const changes = [removeStoredUserId(), storeTokens(tokens.access_token, tokens.refresh_token)]
   if (typeof tokens.profile_required === 'boolean') setAuthProfileCompletedKnown(!tokens.profile_required)
   await Promise.all(changes)
 }

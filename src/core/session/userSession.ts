@@ -1,4 +1,5 @@
 // From a signed-in user to a running messenger, and back.
+import { inTurnWithWindows } from '@/core/async'
 import { forgetUserStorage, forgetWindowStorage } from '@/core/localStore'
 import { useMessenger } from '@/core/messenger'
 import { isNetworkOnline } from '@/core/platform/network'
@@ -17,6 +18,7 @@ import {
   holdSession,
   isStaleGeneration,
 } from './generation'
+import { clearAuthState } from './signOut'
 import { askForTokens } from './tokenRefresh'
 import {
   clearAllAuthKeys,
@@ -24,10 +26,13 @@ import {
   getRefreshToken,
   getStoredUserId,
   onTokensChangedInOtherWindow,
+  removeStoredUserId,
+  setStoredUserId,
 } from './tokenStore'
 import { currentUser, fetchCurrentUser, forgetUser, isAuthenticated } from './useAuth'
 
 const retryMs = 5000
+const signOutTurn = 'parlivo-sign-out'
 
 async function openSession(userId: string): Promise<boolean> {
   const generation = beginUserSession(userId)
@@ -124,13 +129,22 @@ export async function signOut(forceRedirect: boolean): Promise<void> {
   const keysGone = clearAllAuthKeys()
   forgetUserStorage()
   forgetUser()
+  if (userId) void setStoredUserId(userId) // without a token it says that files of theirs are left
   if (accessToken) void tellService(accessToken, refreshToken)
 
   await keysGone
-  await teardownMessengerRuntime(userId).catch((error: unknown) =>
-    console.error('[auth] messenger teardown failed:', error),
-  )
-  await leaveForLogin(forceRedirect).catch(() => {})
+  const left = leaveForLogin(forceRedirect).catch(() => {})
+  await inTurnWithWindows(signOutTurn, async () => {
+    await teardownMessengerRuntime(userId)
+    await removeStoredUserId()
+  }).catch((error: unknown) => console.error('[auth] messenger teardown failed:', error))
+  await left
+}
+
+/** For a start without a token: the window may have been closed before the last user's files were gone. */
+export async function finishSignOut(): Promise<void> {
+  const userId = await inTurnWithWindows(signOutTurn, getStoredUserId) // another window may still be at it
+  if (userId && !(await getAccessToken())) await clearAuthState()
 }
 
 /** The push token first: taking it back needs a session. */

@@ -10,6 +10,6 @@ export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<
     loader,
     onError(_error, retry, _fail, attempts) {
       if (attempts === 1) void tellMissing()
-      setTimeout(retry, Math.min(attempts, 10) * 1000)
+      setTimeout(retry, 500 * 2 ** attempts) // ever less often: a new version may have taken it for good
     },
   })
