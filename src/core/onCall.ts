@@ -15,10 +15,7 @@ export function beginCall(): () => void {
   running += 1
   isOnCall.value = true
   quietPage()() // what plays makes way; what the user starts after it is to be heard
-  let isOver = false
   return () => {
-    if (isOver) return
-    isOver = true
     running -= 1
     isOnCall.value = running > 0
   }

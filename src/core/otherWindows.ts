@@ -22,16 +22,13 @@ export function inOneWindow(name: string) {
   const windows = new BroadcastChannel(name)
   const isElsewhere = ref(false)
 
-  async function follow(): Promise<void> {
+  const forget = () => void (isElsewhere.value = false)
+  function follow(): void {
     isElsewhere.value = true
-    await locks?.request(name, { mode: 'shared' }, () => {})
-    isElsewhere.value = false
+    void locks?.request(name, { mode: 'shared' }, forget)
   }
   const look = () =>
-    locks?.request(name, { mode: 'shared', ifAvailable: true }, (lock) => {
-      if (lock) isElsewhere.value = false
-      else void follow()
-    })
+    locks?.request(name, { mode: 'shared', ifAvailable: true }, (lock) => (lock ? forget() : follow()))
   windows.onmessage = follow
   void look()
   globalThis.addEventListener?.('pageshow', ({ persisted }) => persisted && look()) // it slept, and heard nothing

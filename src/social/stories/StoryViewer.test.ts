@@ -2,6 +2,7 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef } from 'vue'
 import { t } from '@/core/i18n'
+import { beginCall } from '@/core/onCall'
 import { fakeService, type Reply } from '@/core/session/fakeService'
 import { voicePlaybackStore } from '@/messages/voicePlaybackStore'
 import { tellIncomingCall } from '@/runtime/callEvents'
@@ -224,6 +225,17 @@ it('goes on without a story that its author has deleted meanwhile', async () => 
   press(button(next), 'pointerdown')
   await pass(10)
   expect(closings()).toBe(1)
+})
+
+it('waits while there is a call in another window, unless it is tapped', async () => {
+  await open([story('1'), story('2', 'video')])
+  const endCall = beginCall()
+  await pass(9000)
+  expect(shown()).toBe('1')
+  press(button(next), 'pointerdown')
+  await pass(10)
+  expect(shown()).toBe('2')
+  endCall()
 })
 
 it('lets a voice note sound, and closes for a call', async () => {
