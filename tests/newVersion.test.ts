@@ -24,6 +24,16 @@ class Visitor {
   /** The database's engine comes last. */
   hasWholeClient = () => this.page.waitForResponse(/sqlite.*wasm$/).then((answer) => answer.finished())
 
+  /** The new version came while the page was opening: it has no more than what draws it. */
+  async opensTooLate() {
+    let pages = 0
+    this.page.on('request', (request) => (pages += Number(request.isNavigationRequest())))
+    await this.page.route(/assets.(axios|catalogue)/, (route) =>
+      pages === 1 ? route.fulfill({ status: 404 }) : route.continue(),
+    )
+    await this.page.reload()
+  }
+
   /** Only a page that is loaded from now on gets its files. */
   async missesNewVersion() {
     let isOld = true
@@ -35,11 +45,14 @@ class Visitor {
 
   presses = (name: string | RegExp) => this.page.getByRole('button', { name }).click()
   sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
-  async signsIn() {
+  async triesToSignIn() {
     await this.presses('Sign in with a password')
     await this.page.getByLabel('Nickname').fill('anna')
     await this.page.getByLabel('Password', { exact: true }).fill('anna123')
     await this.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  }
+  async signsIn() {
+    await this.triesToSignIn()
     await this.page.locator('[aria-setsize]').first().waitFor()
   }
 
@@ -79,4 +92,13 @@ it('one that has not lets its user in all the same, and then leaves it to them w
   await anna.presses(/Contacts$/)
   await anna.sees('Reload the page')
   expect(await anna.isOnOldPage()).toBe(true)
+})
+
+it('one that could not even ask for a sign-in is loaded anew, and lets its user in then', async () => {
+  const anna = await Visitor.arrives({ savesData: true })
+  await anna.opensTooLate()
+  await anna.marksPage()
+  await anna.triesToSignIn()
+  await expect.poll(anna.isOnOldPage).toBe(false)
+  await anna.signsIn()
 })
