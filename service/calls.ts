@@ -113,7 +113,8 @@ function invite(world: World, me: Person, device: WebSocket, payload: Record<str
   tell(world, callee.id, 'call.invite', signalOf(world, call))
   if (isOnline(world, callee.id)) tellDevice(device, 'call.ringing', signalOf(world, call))
 
-  const giveUp = (event: string) => rings(call) && end(world, call, event)
+  // A world that was reset meanwhile knows nothing of it.
+  const giveUp = (event: string) => callsIn(world).has(call.id) && rings(call) && end(world, call, event)
   setTimeout(giveUp, ringingTime, 'call.timeout').unref()
   device.once('close', () => {
     setTimeout(() => isOnline(world, me.id) || giveUp('call.hang_up'), patience).unref()

@@ -42,6 +42,11 @@ class Traveller extends Talker {
     await tab.page.goto(`${inject('address')}/messenger`)
     return tab
   }
+  /** The browser would no longer ask whether to leave: what was sent outlives the page. */
+  canLeave = () =>
+    expect
+      .poll(() => this.page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))))
+      .toBe(true)
   /** Answers whether the page asked before it was left. */
   async reloadsAfterQuestion() {
     const asked = this.page.waitForEvent('dialog')
@@ -66,6 +71,7 @@ it('tells in the chat list of a text that was not sent, and sends a photo by its
   await anna.writes('From the tunnel')
   await anna.couldNotSend('From the tunnel')
   await anna.sendsPhoto('The lake')
+  await anna.canLeave()
   await anna.reloads()
   await anna.seesPhotoAbove('The lake')
 

@@ -312,6 +312,19 @@ describe('on a phone', () => {
     expect(await outboxOf(device)).toEqual([])
   })
 
+  it('the page may go once the message itself is written down, too', async () => {
+    const client = await start(phone())
+    const { changeCache } = await import('@/messages/repository/cacheQueue')
+    const { hasUnsavedMedia } = await import('@/messages/repository/mediaSend')
+    await trouble('silent')
+    let goOn = () => {}
+    void changeCache(() => new Promise<void>((resolve) => (goOn = resolve)))
+    await sendFiles(client, ['a.png']) // an attempt waits until the outbox has it
+    expect(hasUnsavedMedia()).toBe(true)
+    goOn()
+    await vi.waitFor(() => expect(hasUnsavedMedia()).toBe(false))
+  })
+
   it('films tell how long they are, also when they go out after a restart', async () => {
     const device = phone()
     const before = await start(device)

@@ -6,6 +6,7 @@ import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isOutage } from '@/data/chatTransport'
 import type { Message } from '@/data/types'
+import { cacheWritten } from './cacheQueue'
 import * as outbox from './outbox'
 import { Parcel, type ParcelFile, type ParcelLabel, type ReportProgress } from './parcel'
 
@@ -23,18 +24,20 @@ interface Held {
   /** The addresses under which its message shows the files */
   previews: string[]
   /** Settles when the outbox has it, or cannot have it. */
-  saved: Promise<void>
+  saved: Promise<unknown>
+  /** The next page finds it: its files in the outbox, and the message in its chat. */
   isSaved: boolean
 }
 
 /** By temporary id */
 const held = new Map<number, Held>()
 
-/** Keeps the files until they are delivered. Nothing is sent yet. */
+/** Keeps the files of a message that is shown already until they are delivered. Nothing is sent yet. */
 export function holdMedia(label: ParcelLabel, files: ParcelFile[], previews: string[]): void {
   const parcel = new Parcel(label, files)
-  const entry: Held = { parcel, previews, saved: Promise.resolve(), isSaved: false }
-  entry.saved = outbox.saveParcel(parcel).then((isSaved) => void (entry.isSaved = isSaved))
+  const saved = outbox.saveParcel(parcel)
+  const entry: Held = { parcel, previews, saved, isSaved: false }
+  void Promise.all([saved, cacheWritten()]).then(([isSaved]) => (entry.isSaved = isSaved))
   held.set(label.tempId, entry)
 }
 
