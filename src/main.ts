@@ -11,6 +11,7 @@ import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
 import { returnFocusAfterWaiting } from './core/ui/focusReturn'
+import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
 
 async function bootstrapApp(): Promise<void> {
@@ -18,6 +19,7 @@ async function bootstrapApp(): Promise<void> {
     installHapticTestHooks()
     refuseStrayFiles()
     returnFocusAfterWaiting()
+    keepTapsApart()
     wire()
     createApp(App).use(createPinia()).use(router).mount('#app')
     // The splash screen stays until the guard has chosen the first screen and that screen is drawn.

@@ -21,19 +21,25 @@ class Reader extends Talker {
   countsLikes = (text: string, count: number) =>
     expect.poll(() => this.heart(text).textContent()).toContain(`❤️${count}`)
 
-  /** The second tap means it. */
-  reposts = (text: string) => this.posts(text).first().getByRole('button', { name: 'Repost' }).dblclick()
+  async reposts(text: string) {
+    const button = this.posts(text).first().getByRole('button', { name: 'Repost' })
+    await button.click()
+    await this.tapsAgain(button)
+  }
 
-  private readonly choosesFor = async (text: string, ...items: string[]) => {
+  private readonly choosesFor = async (text: string, name: string) => {
     await this.posts(text).getByRole('button', { name: 'Edit' }).click()
-    for (const name of items) await this.page.getByRole('menuitem', { name, exact: true }).click()
+    await this.page.getByRole('menuitem', { name, exact: true }).click()
   }
   async rewrites(text: string, next: string) {
     await this.choosesFor(text, 'Edit')
     await this.posts(text).getByRole('textbox', { name: "What's new?" }).fill(next)
     await this.posts(text).getByRole('button', { name: 'Publish' }).click()
   }
-  deletes = (text: string) => this.choosesFor(text, 'Delete post', 'Delete post?')
+  async deletes(text: string) {
+    await this.choosesFor(text, 'Delete post')
+    await this.tapsAgain(this.page.getByRole('menuitem', { name: 'Delete post?' }))
+  }
 
   async thinksBetterOfSharing(text: string) {
     await this.posts(text).first().getByRole('button', { name: 'Share' }).click()

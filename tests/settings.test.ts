@@ -17,6 +17,15 @@ class Owner extends Talker {
   }
   entersIt = () => this.page.keyboard.press('Enter')
   hasNo = (text: string) => this.page.getByText(text).filter({ visible: true }).waitFor({ state: 'detached' })
+  async tapsTwice(name: string) {
+    const button = this.page.getByRole('button', { name, exact: true })
+    await button.tap({ trial: true }) // it no longer moves
+    const { x, y, width, height } = (await button.boundingBox())!
+    for (const pause of [150, 0]) {
+      await this.page.touchscreen.tap(x + width / 2, y + height / 2)
+      await this.page.waitForTimeout(pause)
+    }
+  }
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
   brightness = () =>
@@ -52,6 +61,17 @@ it('changes language and theme at once and for good, and signs out', async () =>
   await anna.isAt('/login')
   await anna.reloads()
   await anna.isAt('/login')
+})
+
+it('asks before an account is deleted, also when a finger taps twice', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { hasTouch: true, isMobile: true })
+  await anna.presses('Settings')
+  await anna.opensRow('Account')
+  await anna.tapsTwice('Delete account')
+  await anna.sees('Your account will be permanently deleted. Continue?')
+  await anna.presses('Cancel')
+  await anna.hasNo('Continue?')
+  await anna.isAt('/settings')
 })
 
 it('keeps a new nickname when the name is changed after it, on every device', async () => {

@@ -1,5 +1,5 @@
 // Somebody who writes to others: a phone of their own, signed in, with what people do in every chat.
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { openBrowser } from './browser'
 import type { Phone } from './phone'
@@ -96,6 +96,12 @@ export class Talker {
   async writes(text: string) {
     await this.types(text)
     await this.presses('Send')
+  }
+
+  /** Taps once more, and means it: two quick taps are one. */
+  protected async tapsAgain(target: Locator) {
+    await this.page.waitForTimeout(500)
+    await target.click()
   }
 
   /** Turns one of the local service's switches, for this person. */

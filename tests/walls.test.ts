@@ -68,16 +68,19 @@ class Neighbour extends Talker {
     }
     await this.publishes()
   }
-  private async choosesFor(post: string, ...items: string[]) {
+  private async choosesFor(post: string, name: string) {
     await this.post(post).getByRole('button', { name: 'Edit' }).click()
-    for (const name of items) await this.page.getByRole('menuitem', { name, exact: true }).click()
+    await this.page.getByRole('menuitem', { name, exact: true }).click()
   }
   async rewrites(post: string, text: string) {
     await this.choosesFor(post, 'Edit')
     await this.post(post).getByRole('textbox', { name: "What's new?" }).fill(text)
     await this.post(post).getByRole('button', { name: 'Publish' }).click()
   }
-  deletes = (post: string) => this.choosesFor(post, 'Delete post', 'Delete post?')
+  async deletes(post: string) {
+    await this.choosesFor(post, 'Delete post')
+    await this.tapsAgain(this.page.getByRole('menuitem', { name: 'Delete post?' }))
+  }
   async votes(poll: string, answer: string) {
     await this.post(poll).getByRole('checkbox', { name: answer }).click()
     await this.post(poll).getByRole('button', { name: 'Publish' }).click()
@@ -98,8 +101,10 @@ class Neighbour extends Talker {
   private readonly commentButton = (comment: string, name: string) =>
     this.comments().getByRole('article').filter({ hasText: comment }).first().getByRole('button', { name })
   answers = (comment: string) => this.commentButton(comment, 'Reply').click()
-  /** The second tap means it. */
-  deletesComment = (comment: string) => this.commentButton(comment, 'Delete').dblclick()
+  async deletesComment(comment: string) {
+    await this.commentButton(comment, 'Delete').click()
+    await this.tapsAgain(this.commentButton(comment, 'Delete'))
+  }
   readsComment = (text: string) => this.comments().getByRole('article').filter({ hasText: text }).waitFor()
 
   async forwards(text: string, to: string) {

@@ -1,0 +1,48 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { keepTapsApart } from './ownTaps'
+
+const taken = vi.fn()
+let clock = 0
+beforeAll(() => {
+  keepTapsApart()
+  document.addEventListener('click', ({ target }) => taken((target as Element).id))
+})
+beforeEach(() => {
+  clock += 10_000
+  taken.mockClear()
+  document.body.innerHTML = `
+    <button id="plain"></button><button id="other"></button>
+    <div data-own-tap><button id="yes"></button><button id="no"></button></div>
+    <button id="story" data-own-tap="1"></button>`
+})
+
+function tap(id: string, { after = 200, x = 100, detail = 1 } = {}) {
+  clock += after
+  const event = new MouseEvent('click', { bubbles: true, cancelable: true, clientX: x, clientY: 100, detail })
+  Object.defineProperty(event, 'timeStamp', { value: clock })
+  document.getElementById(id)!.dispatchEvent(event)
+}
+
+it.each([
+  ['a question that has just opened', 'plain', 'yes', {}, false],
+  ['what lies below a question that has just closed', 'no', 'plain', {}, false],
+  ['the next button at the same place', 'plain', 'other', {}, true],
+  ['the same question', 'no', 'yes', {}, true],
+  ['the question, by somebody who has read it', 'plain', 'yes', { after: 500 }, true],
+  ['a question that opened elsewhere', 'plain', 'yes', { x: 130 }, true],
+  ['the question, by a key', 'plain', 'yes', { detail: 0 }, true],
+])('a second tap on %s', (_, first, second, how, counts) => {
+  tap(first)
+  tap(second, how)
+  expect(taken.mock.calls.flat()).toEqual(counts ? [first, second] : [first])
+})
+
+it('a second tap on a button is not for what it has come to stand for', () => {
+  tap('story')
+  document.getElementById('story')!.dataset.ownTap = '2'
+  tap('story')
+  tap('story') // of an impatient finger
+  expect(taken).toHaveBeenCalledTimes(1)
+  tap('story', { after: 500 })
+  expect(taken).toHaveBeenCalledTimes(2)
+})
