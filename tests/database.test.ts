@@ -83,6 +83,14 @@ it('keeps what was written over a reload, and nothing after a sign-out', async (
   expect(await notes(page)).toEqual([])
 })
 
+it('takes the place of what a sign-out could not delete', async () => {
+  const page = await openTab()
+  await note(page, 'of anna')
+  await page.reload()
+  await signIn(page, 'ben')
+  await expect.poll(() => files(page)).toEqual(['parlivo_messenger_ben'])
+})
+
 it('belongs to the first tab, which lets go of it when the second signs out', async () => {
   const first = await openTab()
   await note(first, 'first')

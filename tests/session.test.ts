@@ -63,6 +63,13 @@ class Device {
   /** All that the browser's storage holds */
   keeps = () => this.page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))
 
+  /** From now on the browser answers no question after files. */
+  losesFiles = () =>
+    this.page.addInitScript(() => {
+      IDBFactory.prototype.open = () => new EventTarget() as IDBOpenDBRequest
+      StorageManager.prototype.getDirectory = () => new Promise(() => {})
+    })
+
   showsChats = () => this.page.getByRole('button', { name: 'Chats', exact: true }).waitFor()
   showsSignIn = () => this.page.waitForURL(`${address}/login`)
 
@@ -103,6 +110,17 @@ it('leaves the next person nothing, though its user signs out where no chat was 
   await device.signsIn('maxim', 'maxim123')
   await device.sees('Анна Соколова')
   await device.seesNo('Draft')
+})
+
+it('lets the next person in where the files of the last one can not be deleted', async () => {
+  const device = await Device.isNew()
+  await device.letsIn('anna', 'anna123')
+  await device.losesFiles()
+  await device.visits('/settings')
+  await device.signsOut()
+  await device.startsAgain()
+  await device.signsIn('maxim', 'maxim123')
+  await device.sees('Анна Соколова')
 })
 
 it('lets nobody write in the name of somebody who has signed in in another window', async () => {

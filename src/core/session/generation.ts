@@ -25,8 +25,9 @@ export function beginUserSession(userId: string): number {
   return generation
 }
 
-export function endUserSession(): number {
-  hasServed ||= boundUserId !== null
+/** The user may also be one whom this page knows only by what is left of them, and still deletes. */
+export function endUserSession(userId = boundUserId): number {
+  hasServed ||= userId !== null
   generation += 1
   boundUserId = null
   return generation

@@ -1,5 +1,5 @@
 // The promises of a session: one refresh for everybody, one way out, and nothing of one user in the hands of the next.
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { RequestError } from '@/core/errors'
 import { provideMessenger, type Messenger } from '@/core/messenger'
 import { router } from '@/core/navigation/router'
@@ -295,6 +295,23 @@ describe('signing out', () => {
     expect(stored()).toEqual({})
     await finishSignOut()
     expect(messenger.deleteDatabase).toHaveBeenCalledTimes(2)
+  })
+
+  it('holds nobody up for more than five seconds, and may end later', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    localStorage.setItem('auth_user_id', 'anna')
+    const deleted = held<void>()
+    messenger.dispose.mockReturnValueOnce(deleted.promise)
+    void signInWith(tokensOf('ben'))
+    await vi.advanceTimersByTimeAsync(4900)
+    expect(stored()).toEqual({ auth_user_id: 'anna' })
+    expect(messenger.deleteDatabase).toHaveBeenCalledWith('anna')
+    await vi.advanceTimersByTimeAsync(200)
+    localStorage.setItem('auth_user_id', 'ben')
+    deleted.give()
+    await vi.advanceTimersByTimeAsync(100)
+    expect(stored()).toMatchObject({ auth_token: 'access ben', auth_user_id: 'ben' })
   })
 
   it('is made up for by the next sign-in where it never happened', async () => {

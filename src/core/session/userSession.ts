@@ -1,5 +1,5 @@
 // From a signed-in user to a running messenger, and back.
-import { inTurnWithWindows } from '@/core/async'
+import { inTurnWithWindows, waitAtMost } from '@/core/async'
 import { forgetUserStorage, forgetWindowStorage } from '@/core/localStore'
 import { useMessenger } from '@/core/messenger'
 import { isNetworkOnline } from '@/core/platform/network'
@@ -32,6 +32,7 @@ import {
 import { currentUser, fetchCurrentUser, forgetUser, isAuthenticated } from './useAuth'
 
 const retryMs = 5000
+const cleanUpMs = 5000
 const signOutTurn = 'parlivo-sign-out'
 
 async function openSession(userId: string): Promise<boolean> {
@@ -104,15 +105,19 @@ export function followOtherWindows(): void {
   })
 }
 
-/** Leaves nothing of the user on the device. Every step is taken; the first failure is told afterwards. */
+/**
+ * Leaves nothing of the user on the device. Every step is taken, and none waits for another, which may never answer; the
+ * first failure is told afterwards.
+ */
 export async function teardownMessengerRuntime(userId: string | null): Promise<void> {
   const failures: unknown[] = []
-  const attempt = (step: () => Promise<unknown>) => step().catch((error: unknown) => failures.push(error))
-  if (userId !== null) {
-    await attempt(async () => (await useMessenger())?.dispose())
-    await attempt(async () => (await useMessenger())?.deleteDatabase(userId))
-  }
-  await attempt(clearAllNativeNotifications)
+  const steps: (() => Promise<unknown>)[] = [clearAllNativeNotifications]
+  if (userId !== null)
+    steps.unshift(
+      async () => (await useMessenger())?.dispose(),
+      async () => (await useMessenger())?.deleteDatabase(userId),
+    )
+  await Promise.all(steps.map((step) => step().catch((error: unknown) => failures.push(error))))
   if (failures.length) throw failures[0]
 }
 
@@ -125,7 +130,7 @@ export async function signOut(forceRedirect: boolean): Promise<void> {
   const [accessToken, refreshToken] = await Promise.all([getAccessToken(), getRefreshToken()])
   // All in one go: no late answer writes anything for this user, nothing that begins now finds their token, and whoever
   // signs in in another window keeps what is theirs. The tokens first: the window may be closed in this very moment.
-  endUserSession()
+  endUserSession(userId)
   const keysGone = clearAllAuthKeys()
   forgetUserStorage()
   forgetUser()
@@ -134,11 +139,18 @@ export async function signOut(forceRedirect: boolean): Promise<void> {
 
   await keysGone
   const left = leaveForLogin(forceRedirect).catch(() => {})
-  await inTurnWithWindows(signOutTurn, async () => {
-    await teardownMessengerRuntime(userId)
-    await removeStoredUserId()
-  }).catch((error: unknown) => console.error('[auth] messenger teardown failed:', error))
+  // A storage that no longer answers keeps nobody from signing in. What comes later goes on by itself.
+  await inTurnWithWindows(signOutTurn, () => waitAtMost(cleanUpMs, deleteFiles(userId)))
   await left
+}
+
+async function deleteFiles(userId: string | null): Promise<void> {
+  try {
+    await teardownMessengerRuntime(userId)
+    if (!(await getAccessToken())) await removeStoredUserId() // or it is the next user's
+  } catch (error) {
+    console.error('[auth] messenger teardown failed:', error)
+  }
 }
 
 /** For a start without a token: the window may have been closed before the last user's files were gone. */

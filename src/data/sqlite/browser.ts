@@ -83,6 +83,7 @@ async function open(name: string): Promise<DatabaseConnection> {
     void close()
   })
   tell(name, 'taken')
+  void removeOthers(name).catch(() => {}) // the next start tries again
   return connectionOver({
     perform: async (call) => (deleted ? { columns: [], rows: [] } : engine.ask(call)),
     // Deleted by another tab it stays open and empty: opened again it would make new files for a user who has left.
@@ -112,6 +113,12 @@ async function remove(name: string): Promise<void> {
       await new Promise((resolve) => setTimeout(resolve, 50)) // the other tab has not let go yet
     }
   }
+}
+
+/** Somebody else may have signed in before the last user's files could be deleted. */
+async function removeOthers(name: string): Promise<void> {
+  const root = await navigator.storage.getDirectory()
+  for await (const other of root.keys()) if (other !== name) await remove(other)
 }
 
 export const binding: SqliteBinding = { open, exists, delete: remove }
