@@ -16,6 +16,8 @@ const listLateFiles = (): Plugin => ({
         files.add(name)
         file.imports.forEach(add) // first: styles must follow those that they change
         file.viteMetadata?.importedCss.forEach((style) => files.add(style))
+        files.delete(name)
+        files.add(name) // last: what is tapped opens once its script is there, and would have no styles yet
       }
       for (const [name, file] of Object.entries(bundle))
         if (file.type === 'chunk' && !file.moduleIds.some((id) => /[\\/](labs|zxing-wasm)[\\/]/.test(id)))

@@ -43,6 +43,27 @@ class Visitor {
     )
   }
 
+  /** For the first seconds of the page the server lacks some of its files, and somebody wants them. */
+  async tapsTooEarly(name: RegExp, files: RegExp) {
+    await this.page.route(files, (route) => route.fulfill({ status: 404 }))
+    await this.page.reload()
+    await this.presses(name)
+    await this.sees('Reload the page')
+    await this.page.unroute(files)
+    await this.page.waitForFunction(() => !document.querySelector('template')?.content.firstElementChild)
+  }
+
+  /** Answers how long the page waited each time before it was loaded anew. */
+  async waitsFor(path: string, files: RegExp, times: number) {
+    const loads: number[] = []
+    this.page.on('request', (request) => request.isNavigationRequest() && loads.push(performance.now()))
+    await this.page.route(files, (route) => route.fulfill({ status: 404 }))
+    await this.page.goto(address + path)
+    await expect.poll(() => loads.length, { timeout: 20_000 }).toBe(times + 1)
+    await this.page.unroute(files)
+    return loads.slice(1).map((time, index) => time - loads[index]!)
+  }
+
   presses = (name: string | RegExp) => this.page.getByRole('button', { name }).click()
   sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
   async triesToSignIn() {
@@ -102,3 +123,27 @@ it('one that could not even ask for a sign-in is loaded anew, and lets its user 
   await expect.poll(anna.isOnOldPage).toBe(false)
   await anna.signsIn()
 })
+
+it('what somebody has tapped too early is there later', async () => {
+  const anna = await Visitor.arrives()
+  await anna.signsIn()
+  await anna.tapsTooEarly(/Contacts$/, /assets.ContactsPage/)
+  await anna.missesNewVersion()
+  await anna.marksPage()
+  await anna.presses(/Contacts$/)
+  await anna.sees('Add as friends')
+  expect(await anna.isOnOldPage()).toBe(true)
+})
+
+it.each([
+  ['the first script', /assets.index.*js/],
+  ['the first screen', /assets.RulesPage/],
+])(
+  'a page for which the server lacks %s is loaded anew ever less often, until it opens',
+  async (_, files) => {
+    const visitor = await Visitor.arrives()
+    const [first, second] = await visitor.waitsFor('/rules', files, 2)
+    expect(second).toBeGreaterThan(1.5 * first!)
+    await visitor.sees('Rules')
+  },
+)

@@ -1,6 +1,6 @@
 // What the first screen does without is loaded later. A new version takes the old one's files off the server, and a line
 // may break: so each window soon fetches them all, wanted or not, and notices neither.
-import { abortAfter } from './async'
+import { abortAfter, waitAtMost } from './async'
 import { t } from './i18n'
 import { toast } from './ui/toast'
 
@@ -10,12 +10,34 @@ const longestCheckMs = 8000
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** The pause before a file is asked for again. It ends when the browser says that the line is back. */
+export const waitForLine = (ms: number): Promise<void> =>
+  waitAtMost(ms, new Promise((resolve) => addEventListener('online', resolve, { once: true })))
+
+/** Styles that failed, or in whose place a server has sent a page. They may still be on their way, and then have no sheet. */
+const isEmpty = ({ sheet }: HTMLLinkElement) => sheet?.cssRules.length === 0
+
+const findLink = (path: string) => document.querySelector<HTMLLinkElement>(`link[href$="${path}"]`)
+
 const load = (link: HTMLLinkElement) =>
   new Promise<boolean>((resolve) => {
-    link.onload = () => resolve(true)
+    link.onload = () => resolve(!isEmpty(link))
     link.onerror = () => resolve(false)
     document.head.append(link)
   })
+
+/**
+ * What failed when somebody tapped too early would pass for a file that is there. Styles that failed once are asked for once
+ * more with the next tap, though they have come meanwhile: nobody needs to hear that they fail again.
+ */
+function forgetFailed(event: Event): void {
+  const link = event.target
+  if (!(link instanceof HTMLLinkElement)) return
+  link.remove()
+  if (!findLink(new URL(link.href).pathname)) return
+  event.stopImmediatePropagation()
+  link.dispatchEvent(new Event('load'))
+}
 
 /** Some browsers can't hold a script that they don't run, and some people pay for all that they load. */
 function canHold(): boolean {
@@ -30,17 +52,20 @@ function canHold(): boolean {
 export async function loadLateFiles(): Promise<boolean> {
   const list = document.querySelector('template')?.content
   if (!list || !canHold()) return false
+  addEventListener('error', forgetFailed, true)
   await wait(startMs)
   let pause = pausesMs.first
   for (let link; (link = list.querySelector('link'));) {
+    const known = findLink(link.getAttribute('href')!)
+    if (known && isEmpty(known)) known.remove()
     // One that was needed sooner is there. Once more, it would undo the styles that change something of it.
-    if (document.querySelector(`link[href$="${link.getAttribute('href')}"]`)) link.remove()
+    else if (known) link.remove()
     else if (await load(link)) pause = pausesMs.first
     else {
       list.append(link)
       // Not all one after another while the line is down: some browsers never ask again for a script that has failed.
       do {
-        await wait(pause)
+        await waitForLine(pause)
         pause = Math.min(2 * pause, pausesMs.longest)
       } while (!(await canReload()))
     }

@@ -54,7 +54,7 @@ export function removeLocal(key: string): void {
  * For what a reload must not lose. The browser keeps it for this window alone, and it goes when somebody signs in or out
  * here. In a window that slept meanwhile it may still be a former user's.
  */
-export function writeWindow(key: string, value: object | null): void {
+export function writeWindow(key: string, value: object | number | null): void {
   try {
     if (value) sessionStorage.setItem(key, JSON.stringify(value))
     else sessionStorage.removeItem(key)

@@ -2,16 +2,25 @@ import { createApp, h } from 'vue'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { lateComponent } from './lateComponent'
 
-it('is there once the line is back, however often it failed before', async () => {
+it.each([
+  ['at once where the browser tells of it', 600_000, true, 0],
+  ['within ten seconds where it does not', 600_000, false, 10_000],
+  ['sooner after a short while', 1000, false, 2000],
+])('is there once the line is back, %s', async (_, outageMs, isTold, mostMs) => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   onTestFinished(() => void vi.useRealTimers())
-  const load = vi.fn(async () => ({ render: () => h('p', 'Wall') }))
-  for (const _ of [1, 2]) load.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  let isLineUp = false
+  const load = async () => {
+    if (!isLineUp) throw new TypeError('Failed to fetch')
+    return { render: () => h('p', 'Wall') }
+  }
   const place = document.createElement('div')
   createApp(lateComponent(load)).mount(place)
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(outageMs)
   expect(place.textContent).toBe('')
-  await vi.advanceTimersByTimeAsync(2000)
+  isLineUp = true
+  if (isTold) dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(mostMs)
   expect(place.textContent).toBe('Wall')
 })

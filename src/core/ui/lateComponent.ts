@@ -1,5 +1,7 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
-import { tellMissing } from '../lateFiles'
+import { tellMissing, waitForLine } from '../lateFiles'
+
+const longestPauseMs = 10_000
 
 /**
  * For what the first screen does not show: its code is loaded when it is needed, and asked for again while the line is
@@ -10,6 +12,7 @@ export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<
     loader,
     onError(_error, retry, _fail, attempts) {
       if (attempts === 1) void tellMissing()
-      setTimeout(retry, 500 * 2 ** attempts) // ever less often: a new version may have taken it for good
+      // Ever less often: a new version may have taken it for good.
+      void waitForLine(Math.min(500 * 2 ** attempts, longestPauseMs)).then(retry)
     },
   })
