@@ -6,11 +6,14 @@ import { root } from './packages.mjs'
 
 const has = (file) => existsSync(resolve(root, file))
 
-function change(file, edit) {
+/** A later template may lack what `edit` looks for. So the file must have all that is `wanted` afterwards. */
+function change(file, wanted, edit) {
   if (!has(file)) return
   const path = resolve(root, file)
   const before = readFileSync(path, 'utf8')
   const after = edit(before)
+  const missing = wanted.find((part) => !part.test(after))
+  if (missing) throw new Error(`${file} lacks ${missing}, and what was to be changed into it`)
   if (after === before) return
   writeFileSync(path, after)
   console.log(`Completed ${file}`)
@@ -18,7 +21,7 @@ function change(file, edit) {
 
 /** Each entry stands before the last occurrence of `place`, unless the file mentions its name. */
 const enter = (file, entries) =>
-  change(file, (text) => {
+  change(file, [], (text) => {
     for (const [name, entry, place] of entries) {
       if (text.includes(name)) continue
       const at = text.lastIndexOf(place)
@@ -29,7 +32,7 @@ const enter = (file, entries) =>
   })
 
 // The reader of codes needs Android 8.
-change('android/variables.gradle', (text) =>
+change('android/variables.gradle', [/minSdkVersion = \d/], (text) =>
   text.replace(/(minSdkVersion = )(\d+)/, (_, name, version) => name + Math.max(26, version)),
 )
 
@@ -81,7 +84,7 @@ ${['root', 'file', 'database', 'sharedpref', 'external'].map((domain) => `      
 </data-extraction-rules>
 `,
   )
-change('android/app/src/main/AndroidManifest.xml', (text) =>
+change('android/app/src/main/AndroidManifest.xml', [/allowBackup="false"/, /dataExtractionRules/], (text) =>
   text.replace(
     'android:allowBackup="true"',
     'android:allowBackup="false"\n        android:dataExtractionRules="@xml/data_extraction_rules"',
@@ -90,7 +93,7 @@ change('android/app/src/main/AndroidManifest.xml', (text) =>
 
 // The page lies behind the system's bars, as Android 15 has it by itself, and makes room for the keyboard. Older ones than
 // Android 11 don't tell it of a keyboard: there it stays between the bars, and the system makes it smaller.
-change('android/app/src/main/java/app/parlivo/messenger/MainActivity.java', (text) =>
+change('android/app/src/main/java/app/parlivo/messenger/MainActivity.java', [/EdgeToEdge\.enable/], (text) =>
   text.replace(
     `import com.getcapacitor.BridgeActivity;
 
@@ -115,7 +118,7 @@ public class MainActivity extends BridgeActivity {
 
 // Without the keys of a Firebase project the plugin would end the app as soon as notifications are allowed.
 if (!has('android/app/google-services.json'))
-  change('android/app/src/main/assets/capacitor.plugins.json', (text) => {
+  change('android/app/src/main/assets/capacitor.plugins.json', [], (text) => {
     console.log('The Android app gets no notifications: android/app/google-services.json is missing')
     const plugins = JSON.parse(text).filter(({ pkg }) => pkg !== '@capacitor/push-notifications')
     return JSON.stringify(plugins, null, '\t')
@@ -123,8 +126,11 @@ if (!has('android/app/google-services.json'))
 
 // The passkeys' package still names the iOS of Capacitor 7, and its product otherwise than Capacitor looks for it: Xcode
 // would refuse the project for either.
-change('node_modules/capacitor-passkey-plugin/Package.swift', (text) =>
-  text.replace('.iOS(.v14)', '.iOS(.v15)').replace(/(\.library\(\s*name: ")(?=Passkey)/, '$1Capacitor'),
+change(
+  'node_modules/capacitor-passkey-plugin/Package.swift',
+  [/iOS\(\.v1[5-9]\)/, /"CapacitorPasskey/],
+  (text) =>
+    text.replace('.iOS(.v14)', '.iOS(.v15)').replace(/(\.library\(\s*name: ")(?=Passkey)/, '$1Capacitor'),
 )
 
 // iOS ends an app that asks for one of these without giving a reason.
@@ -175,9 +181,13 @@ if (has('ios') && !has('ios/App/App/App.entitlements'))
 </plist>
 `,
   )
-change('ios/App/App.xcodeproj/project.pbxproj', (text) => {
-  const entitled = text.includes('CODE_SIGN_ENTITLEMENTS')
-    ? text
-    : text.replace(/(\s+)(?=CODE_SIGN_STYLE)/g, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;$1')
-  return entitled.replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;')
-})
+change(
+  'ios/App/App.xcodeproj/project.pbxproj',
+  [/CODE_SIGN_ENTITLEMENTS/, /DEPLOYMENT_TARGET = (15\.[4-9]|1[6-9]|[2-9]\d)/],
+  (text) => {
+    const entitled = text.includes('CODE_SIGN_ENTITLEMENTS')
+      ? text
+      : text.replace(/(\s+)(?=CODE_SIGN_STYLE)/g, '$1CODE_SIGN_ENTITLEMENTS = App/App.entitlements;$1')
+    return entitled.replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 15.4;')
+  },
+)
