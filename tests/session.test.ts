@@ -76,6 +76,7 @@ class Device {
   /** From now on no request gets an answer; the app itself comes from the device. */
   losesService = () => this.page.route('**/api/**', () => {})
   startsAgain = () => this.page.reload()
+  getsAnotherPage = () => this.page.waitForEvent('domcontentloaded')
   connects = () => this.page.waitForRequest('**/ws-ticket')
 
   /** Turns one of the local service's switches. */
@@ -119,7 +120,8 @@ it('lets the next person in where the files of the last one can not be deleted',
   await device.visits('/settings')
   await device.signsOut()
   await device.startsAgain()
-  await device.signsIn('maxim', 'maxim123')
+  // What the browser still does for Anna, should it wake up, must not touch what is Maxim's.
+  await Promise.all([device.getsAnotherPage(), device.signsIn('maxim', 'maxim123')])
   await device.sees('Анна Соколова')
 })
 

@@ -18,6 +18,7 @@ export const getSessionUserId = (): string | null => boundUserId
 export const isStaleGeneration = (value: number): boolean => value !== generation
 /** A user has left this page. What it remembers of them ends only with the page itself: the next one needs another. */
 export const isPageUsed = (): boolean => hasServed
+export const markPageUsed = (): void => void (hasServed = true)
 
 export function beginUserSession(userId: string): number {
   if (boundUserId !== null && boundUserId !== userId) generation += 1
@@ -25,9 +26,8 @@ export function beginUserSession(userId: string): number {
   return generation
 }
 
-/** The user may also be one whom this page knows only by what is left of them, and still deletes. */
-export function endUserSession(userId = boundUserId): number {
-  hasServed ||= userId !== null
+export function endUserSession(): number {
+  hasServed ||= boundUserId !== null
   generation += 1
   boundUserId = null
   return generation

@@ -17,6 +17,7 @@ import {
   getSessionUserId,
   holdSession,
   isStaleGeneration,
+  markPageUsed,
 } from './generation'
 import { clearAuthState } from './signOut'
 import { askForTokens } from './tokenRefresh'
@@ -130,7 +131,7 @@ export async function signOut(forceRedirect: boolean): Promise<void> {
   const [accessToken, refreshToken] = await Promise.all([getAccessToken(), getRefreshToken()])
   // All in one go: no late answer writes anything for this user, nothing that begins now finds their token, and whoever
   // signs in in another window keeps what is theirs. The tokens first: the window may be closed in this very moment.
-  endUserSession(userId)
+  endUserSession()
   const keysGone = clearAllAuthKeys()
   forgetUserStorage()
   forgetUser()
@@ -139,8 +140,9 @@ export async function signOut(forceRedirect: boolean): Promise<void> {
 
   await keysGone
   const left = leaveForLogin(forceRedirect).catch(() => {})
-  // A storage that no longer answers keeps nobody from signing in. What comes later goes on by itself.
+  // A storage that no longer answers keeps nobody from signing in. What it still does later must not meet the next user.
   await inTurnWithWindows(signOutTurn, () => waitAtMost(cleanUpMs, deleteFiles(userId)))
+  if (await getStoredUserId()) markPageUsed()
   await left
 }
 
