@@ -1,7 +1,7 @@
 // The post that is being written on each wall. What could not be published is there again.
 import { emptyPollForm, type PollForm } from '@/messages/pollForm'
 import { createKeptDrafts } from './keptDrafts'
-import type { PostDraft, PostMedia, PostVisibility } from './postsApi'
+import { postVisibilities, type PostDraft, type PostMedia, type PostVisibility } from './postsApi'
 
 export interface WrittenPost {
   text: string
@@ -43,16 +43,26 @@ export const draftFor = createKeptDrafts<WrittenPost>({
   ended: { isPublishing: false },
 })
 
-/** What was written meanwhile follows what comes back. */
+const narrower = (one: PostVisibility, other: PostVisibility): PostVisibility =>
+  postVisibilities.indexOf(one) > postVisibilities.indexOf(other) ? one : other
+
+const linesOf = ({ hasPoll, poll }: WrittenPost): string[] =>
+  hasPoll ? [poll.question, ...poll.options.map(({ text }) => text)].filter((line) => line.trim()) : []
+
+/**
+ * What was written meanwhile follows what comes back, and nobody sees more than either was meant for. Of two polls the
+ * first one stays as text.
+ */
 export function returnPost(draft: WrittenPost, { isPublishing: _, ...back }: WrittenPost): void {
   const { text, media, hasPoll, poll } = draft
+  const asksAnew = linesOf(draft).length > 0
   const more = isUnwritten(draft)
     ? back
     : {
-        text: [back.text, text].filter((part) => part.trim()).join('\n'),
+        text: [back.text, ...(asksAnew ? linesOf(back) : []), text].filter((part) => part.trim()).join('\n'),
         media: [...back.media, ...media],
         hasPoll: hasPoll || back.hasPoll,
-        poll: hasPoll ? poll : back.poll,
+        poll: asksAnew ? poll : back.poll,
       }
-  Object.assign(draft, more)
+  Object.assign(draft, more, { visibility: narrower(draft.visibility, back.visibility) })
 }

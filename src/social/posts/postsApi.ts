@@ -19,7 +19,9 @@ import {
 } from '@/data/wireFields'
 import { askSocial, authored, type Author } from '../socialApi'
 
-export type PostVisibility = 'everyone' | 'friends' | 'nobody'
+/** The widest audience first */
+export const postVisibilities = ['everyone', 'friends', 'nobody'] as const
+export type PostVisibility = (typeof postVisibilities)[number]
 
 export interface PostMedia {
   media_id: string

@@ -81,6 +81,38 @@ it('brings back what was refused, before what was written meanwhile', async () =
   ])
 })
 
+it.each([
+  ['everyone', 'nobody', 'nobody'],
+  ['nobody', 'everyone', 'nobody'],
+  ['friends', 'everyone', 'friends'],
+] as const)('what was for %s and is now for %s comes back for %s', async (first, second, both) => {
+  for (const text of ['Second', '']) {
+    const { draft, publish } = openComposer()
+    Object.assign(draft, { text: 'First', visibility: first })
+    submit.mockImplementationOnce(async () => {
+      Object.assign(draft, { text, visibility: second })
+      throw new Error('refused')
+    })
+    await publish()
+    expect(draft.visibility).toBe(both)
+  }
+})
+
+it('a poll that comes back to another one stays as text', async () => {
+  const { draft, publish } = openComposer()
+  const ask = (question: string) => {
+    draft.hasPoll = true
+    Object.assign(draft.poll, { question, options: ['Yes', 'No'].map((text, key) => ({ key, text })) })
+  }
+  ask('Tea?')
+  submit.mockImplementationOnce(async () => {
+    ask('Pie?')
+    throw new Error('refused')
+  })
+  await publish()
+  expect(draft).toMatchObject({ text: 'Tea?\nYes\nNo', hasPoll: true, poll: { question: 'Pie?' } })
+})
+
 it('sends an unchanged post as the same one', async () => {
   const { draft, publish } = openComposer()
   const ids: string[] = []
