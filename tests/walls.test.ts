@@ -223,6 +223,22 @@ it('gives a comment that fails late back to the post it was written for', async 
   await anna.hasBegunComment('I come late')
 })
 
+it('sends an answer that has failed to nobody else', async () => {
+  const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
+  await anna.opensWall(group)
+  await anna.opensComments('Thursday is at my place')
+  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 1500 })
+  await anna.answers('New rule')
+  await anna.says('You always win')
+  await anna.answers('I bring the trains')
+  await anna.beginsComment('All of them?')
+  await anna.sees('Could not send the comment')
+  await anna.says('All of them?')
+  await anna.readsComment('All of them?')
+  await anna.hasBegunComment('You always win')
+  await anna.sees('Reply Grace Miller')
+})
+
 it('takes a picture that is dropped on it, and no folder', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)

@@ -5,17 +5,19 @@ import type { PostComment } from './postsApi'
 export interface CommentDraft {
   text: string
   replyTo: PostComment | null
+  /** Could not be sent while an answer to somebody else was written here. There is one at most, as one is sent at a time. */
+  next: Omit<CommentDraft, 'next'> | null
 }
 
 export const commentDraftFor = createKeptDrafts<CommentDraft>({
   storageKey: 'parlivo-comment-drafts-v1',
-  blank: () => ({ text: '', replyTo: null }),
+  blank: () => ({ text: '', replyTo: null, next: null }),
   isWritten: ({ text }) => text.trim() !== '',
 })
 
-/** What was written meanwhile follows it. */
+/** What was written meanwhile follows it, unless that answers somebody else: then it waits until there is room. */
 export function returnComment(postId: string, { text, replyTo }: CommentDraft): void {
   const draft = commentDraftFor(postId)
-  draft.text = [text, draft.text].filter((part) => part.trim()).join('\n')
-  draft.replyTo ??= replyTo
+  if (draft.text.trim() && draft.replyTo?.id !== replyTo?.id) draft.next = { text, replyTo }
+  else Object.assign(draft, { text: [text, draft.text].filter((part) => part.trim()).join('\n'), replyTo })
 }
