@@ -50,7 +50,6 @@ it('leaves the messages to the composer of the one person chosen', async () => {
 
 it('publishes on the wall of a group, once, what a post can hold, and says what it can not', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const known = { postId: 'p' }
   const attachments = [
     sampleAttachment({ mediaId: 'lake' }),
     sampleAttachment({ mediaId: 'map', type: 'file' }),
@@ -60,19 +59,26 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     sampleMessage({ id: 6, conversationId: 9, type: 'voice', content: '' }),
     sampleMessage({ id: 7, conversationId: 9, type: 'image', content: 'Here', attachments }),
     sampleMessage({ id: 10, conversationId: 9, content: 'Ours!', senderId: 'ben', senderName: 'My rival' }),
-    sampleMessage({ id: 11, conversationId: 9, content: 'No', forwardedFromId: 'gone' }),
-    sampleMessage({ id: 8, conversationId: 9, type: 'post_share', content: '', postShare: known }),
+    sampleMessage({ id: 11, conversationId: 9, content: 'No', forwardedFromId: 'vera' }),
+    ...['pie', 'secret', 'repeated secret'].map((postId, index) =>
+      sampleMessage({ id: 12 + index, conversationId: 9, type: 'post_share', content: '', postShare: { postId } }),
+    ),
   ])
   const people = [
     { id: 'anna', nickname: 'anna' },
-    { id: 'ben', first_name: 'Ben' },
+    { id: 'ben', first_name: 'Ben', nickname: 'ben_c' },
+    { id: 'vera', first_name: 'Vera' },
   ]
   fakeService(() => ({ status: 200, body: { data: people } }))
   const posts = usePostsStore()
   const publish = vi.spyOn(posts, 'createPost').mockRejectedValueOnce(new Error('the answer was lost'))
   publish.mockResolvedValue({} as Post)
   vi.spyOn(posts, 'ensurePost').mockResolvedValue()
-  vi.spyOn(posts, 'postById').mockReturnValue({ id: 'p', text: 'Pie!', media: [] } as unknown as Post)
+  const post = (id: string, visibility: string, repost_of?: Post) =>
+    ({ id, text: id, media: [{ media_id: id }], visibility, repost_of }) as unknown as Post
+  const secret = post('secret', 'friends')
+  const known = [post('pie', 'everyone'), secret, post('repeated secret', 'everyone', secret)]
+  vi.spyOn(posts, 'postById').mockImplementation((id) => known.find((one) => one.id === id))
 
   const alone = start(6)
   alone.toggleSelect(anna)
@@ -80,7 +86,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   alone.toggleSelect(group)
   expect([alone.selectedIds.value, alone.leavesOut.value]).toEqual([[anna], true])
 
-  const { toggleSelect, sendForward, leavesOut } = start(5, 6, 7, 10, 11, 8)
+  const { toggleSelect, sendForward, leavesOut } = start(5, 6, 7, 10, 11, 12, 13, 14)
   await nextTick()
   toggleSelect(group)
   expect(leavesOut.value).toBe(true)
@@ -93,7 +99,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
       text: [
         'Forwarded from @anna\nLook',
         'Here',
-        'Forwarded from Ben\nOurs!',
+        'Forwarded from @ben_c\nOurs!',
         'Forwarded from a user\nNo',
       ].join('\n\n'),
       client_id: lost?.client_id,
@@ -102,7 +108,9 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
         { media_id: 'map', kind: 'file' },
       ],
     },
-    { text: 'Pie!', repost_of: { id: 'p' } },
+    { text: 'pie', media: [{ media_id: 'pie' }], repost_of: { id: 'pie' } },
+    { text: '', media: [], repost_of: { id: 'secret' } },
+    { text: '', media: [], repost_of: { id: 'secret' } },
   ])
   expect(targets()).toEqual([])
 })

@@ -1,7 +1,7 @@
 // Groups and channels for announcements are walls: what is sent to one is published there.
 import type { Wall } from '@/conversation/useWall'
 import { t } from '@/core/i18n'
-import { fetchUserProfiles, profileDisplayName } from '@/data/peerProfiles'
+import { fetchUserProfiles } from '@/data/peerProfiles'
 import type { Message } from '@/data/types'
 import { postMediaOf, type PostMedia } from '@/social/posts/postsApi'
 
@@ -16,12 +16,12 @@ const authorOf = ({ forwardedFromId, senderId }: Message): string => forwardedFr
 
 /** A line above what each person wrote in a row says whose words they are. */
 async function textOf(messages: readonly Message[]): Promise<string> {
-  // The senders' names in a message may be the forwarder's own for them, which are nobody else's business.
+  // Other names are the forwarder's own for them, or only for their friends.
   const people = new Map((await fetchUserProfiles(messages.map(authorOf))).map((one) => [one.id, one]))
   const lineAbove = (id: string) => {
-    const name = profileDisplayName(people.get(id))
-    const from = name
-      ? t('messenger.conversation.forwarded.from', { name })
+    const nickname = people.get(id)?.username
+    const from = nickname
+      ? t('messenger.conversation.forwarded.from', { name: `@${nickname}` })
       : t('messenger.conversation.forwarded.unknown')
     return `${t('messenger.conversation.forwarded.label')} ${from}`
   }
@@ -72,8 +72,11 @@ export async function publishOnWall(
     await posts.ensurePost(post.repostOf)
     const shared = posts.postById(post.repostOf)
     if (!shared) throw new Error('The post is gone')
-    const { text, media } = shared
-    return { text, media, repost_of: shared.repost_of ?? shared }
+    const original = shared.repost_of ?? shared
+    const isForEveryone = [shared, original].every(({ visibility }) => visibility === 'everyone')
+    // Of what is for fewer people, the service shows each reader what they may see.
+    const { text, media } = isForEveryone ? shared : { text: '', media: [] }
+    return { text, media, repost_of: original }
   }
 
   for (const [index, post] of wallPosts.entries())

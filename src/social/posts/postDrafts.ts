@@ -46,7 +46,7 @@ export const draftFor = createKeptDrafts<WrittenPost>({
 const narrower = (one: PostVisibility, other: PostVisibility): PostVisibility =>
   postVisibilities.indexOf(one) > postVisibilities.indexOf(other) ? one : other
 
-const linesOf = ({ hasPoll, poll }: WrittenPost): string[] =>
+const linesOf = ({ hasPoll, poll }: Pick<WrittenPost, 'hasPoll' | 'poll'>): string[] =>
   hasPoll ? [poll.question, ...poll.options.map(({ text }) => text)].filter((line) => line.trim()) : []
 
 /**
