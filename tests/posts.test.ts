@@ -8,9 +8,10 @@ class Reader extends Talker {
 
   goesTo = (page: 'feed' | 'profile') => this.page.goto(new URL(`/${page}`, this.page.url()).href)
 
-  async publishes(text: string) {
+  async publishes(text: string, audience = 'Everyone') {
     await this.presses("What's new?")
     await this.page.getByRole('textbox', { name: "What's new?" }).fill(text)
+    if (audience !== 'Everyone') await this.choosesReaders('Everyone', audience)
     await this.presses('Publish')
   }
   sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
@@ -39,6 +40,25 @@ class Reader extends Talker {
   async deletes(text: string) {
     await this.choosesFor(text, 'Delete post')
     await this.tapsAgain(this.page.getByRole('menuitem', { name: 'Delete post?' }))
+  }
+
+  edits = (text: string) => this.choosesFor(text, 'Edit')
+  private readonly audience = (name: string) =>
+    this.page.locator('form').getByRole('button', { name, exact: true })
+  async choosesReaders(before: string, next: string) {
+    await this.audience(before).click()
+    await this.page.getByRole('menuitemradio', { name: next }).click()
+  }
+  writesFor = (audience: string) => this.audience(audience).waitFor()
+  canChooseReaders = (audience: string, can: boolean) =>
+    expect.poll(() => this.audience(audience).isEnabled()).toBe(can)
+  isSeenBy = (text: string, audience: string) =>
+    this.posts(text).getByRole('img', { name: audience }).waitFor()
+  async endsFriendshipWith(name: string) {
+    const card = this.page.getByRole('listitem').filter({ hasText: name }).last()
+    await card.locator('.who').click()
+    await card.getByRole('button', { name: 'Удалить из друзей' }).click()
+    await this.page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   }
 
   async thinksBetterOfSharing(text: string) {
@@ -95,4 +115,39 @@ it('leads back from the chats to the post that was to be shared', async () => {
   await anna.goesTo('feed')
   await anna.thinksBetterOfSharing('Спорим давно')
   await anna.isAt('Спорим давно')
+})
+
+it('has the readers that its author sees on it, in each window and after a lost answer', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('profile')
+  await anna.publishes('There is pie')
+  await anna.sees('There is pie')
+  await anna.edits('There is pie')
+  const beside = await anna.opensWindow()
+  await beside.edits('There is pie')
+  await beside.choosesReaders('Everyone', 'Only me')
+  await beside.meets('fault', { method: 'PUT', path: '/posts/', delay: 1500 })
+  await beside.presses('Publish')
+  await beside.canChooseReaders('Only me', false)
+  await beside.isSeenBy('There is pie', 'Visible only to you')
+  await anna.writesFor('Only me')
+
+  await beside.edits('There is pie')
+  await beside.choosesReaders('Only me', 'Friends')
+  await beside.meets('fault', { method: 'PUT', path: '/posts/', lose: true })
+  await beside.presses('Publish')
+  await beside.isSeenBy('There is pie', 'Visible to friends')
+})
+
+it('is gone from the screens of those who are no friends any more', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('ben', world)])
+  await ben.goesTo('profile')
+  await ben.publishes('I never liked that pizza', 'Friends')
+  await ben.sees('I never liked that pizza')
+  await anna.goesTo('feed')
+  await anna.sees('I never liked that pizza')
+  await ben.goesTo('contacts')
+  await ben.endsFriendshipWith('Анна')
+  await anna.sees('I never liked that pizza', 0)
 })

@@ -61,7 +61,13 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     sampleMessage({ id: 10, conversationId: 9, content: 'Ours!', senderId: 'ben', senderName: 'My rival' }),
     sampleMessage({ id: 11, conversationId: 9, content: 'No', forwardedFromId: 'vera' }),
     ...['pie', 'secret', 'repeated secret'].map((postId, index) =>
-      sampleMessage({ id: 12 + index, conversationId: 9, type: 'post_share', content: '', postShare: { postId } }),
+      sampleMessage({
+        id: 12 + index,
+        conversationId: 9,
+        type: 'post_share',
+        content: '',
+        postShare: { postId },
+      }),
     ),
   ])
   const people = [

@@ -221,12 +221,12 @@ export const usePostsStore = defineStore('posts', () => {
     if (postId && !isFresh && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
   }
 
-  /** What the service refuses to do with a post may mean that its author has deleted or hidden it. */
+  /** After a refusal its author may have deleted or hidden it, and after a lost answer it may be as it was to become. */
   async function unlessGone<Result>(postId: string, request: Promise<Result>): Promise<Result> {
     try {
       return await request
     } catch (error) {
-      if (isGone(error)) void loadSharedOnce(postId)
+      if (isGone(error) || statusOf(error) === undefined) void loadSharedOnce(postId)
       throw error
     }
   }
@@ -277,7 +277,7 @@ export const usePostsStore = defineStore('posts', () => {
 
   async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
     const before = postOf(postId)
-    const { text, visibility, updated_at, media } = answered(await editPost(postId, body))
+    const { text, visibility, updated_at, media } = answered(await unlessGone(postId, editPost(postId, body)))
     patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
     for (const post of [...toRaw(records).values()])

@@ -2,7 +2,7 @@
 // announces a change: what is here changes through the user's own actions and when it is loaded again.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
-import { RequestError } from '@/core/errors'
+import { RequestError, statusOf } from '@/core/errors'
 import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
@@ -97,6 +97,10 @@ export const useStoriesStore = defineStore('stories', () => {
     }
   }
 
+  /** Without an answer nobody knows whether an album is as it was. */
+  const lookAgain = (error: unknown) =>
+    void (statusOf(error) === undefined && resync('resync after lost answer', albumList.refresh))
+
   /** Answers whether the change was made. What went wrong for an earlier user is no business of this one. */
   async function change(name: string, code: ActionError, work: () => Promise<unknown>): Promise<boolean> {
     const holds = holdSession()
@@ -108,6 +112,7 @@ export const useStoriesStore = defineStore('stories', () => {
     } catch (error) {
       if (!holds()) return false
       console.warn(`[stories] ${name} failed:`, error)
+      lookAgain(error)
       actionError.value = code
       return false
     }
@@ -246,6 +251,7 @@ export const useStoriesStore = defineStore('stories', () => {
         error,
         answer && { status: answer.status, body: answer.data },
       )
+      lookAgain(error)
       actionError.value = 'album_failed'
       return null
     }
