@@ -6,7 +6,8 @@ class Reader extends Talker {
   private readonly posts = (text: string) => this.page.getByRole('article').filter({ hasText: text })
   private readonly heart = (text: string) => this.posts(text).first().getByRole('button', { name: '❤️' })
 
-  goesTo = (page: 'feed' | 'profile') => this.page.goto(new URL(`/${page}`, this.page.url()).href)
+  goesTo = (page: 'feed' | 'profile' | 'contacts') =>
+    this.page.goto(new URL(`/${page}`, this.page.url()).href)
 
   async publishes(text: string, audience = 'Everyone') {
     await this.presses("What's new?")

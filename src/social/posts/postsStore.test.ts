@@ -310,6 +310,24 @@ it('says so when a post turns out to be gone', async () => {
   expect(places().filter((one) => one?.id === 'p')).toEqual([])
 })
 
+it('shows what became of a post whose answer was lost', async () => {
+  const own = (id: string, visibility: Post['visibility']) =>
+    post(id, 10, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', visibility })
+  const walls = [[own('old', 'nobody')], [own('new', 'everyone'), own('old', 'everyone')]]
+  serve({
+    'GET /users/anna/posts': () => page(walls.shift()!),
+    'GET /posts/old': data(own('old', 'everyone')),
+    'PUT /posts/old': null,
+    'POST /posts': null,
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'anna')
+  await expect(posts.updatePost('old', draft)).rejects.toThrow()
+  await vi.waitFor(() => expect(posts.postById('old')?.visibility).toBe('everyone'))
+  await expect(posts.createPost(draft)).rejects.toThrow()
+  await vi.waitFor(() => expect(ids(posts.postsFor('user', 'anna'))).toEqual(['new', 'old']))
+})
+
 it('repeats no post twice when only the answer was lost', async () => {
   const [old, made] = ['old', 'new'].map((id, index) =>
     post(id, 10 + index, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', repost_of: post('p') }),

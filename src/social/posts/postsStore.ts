@@ -8,6 +8,7 @@ import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
+import { onContactsBookInvalidated } from '@/data/realtime/contacts'
 import { parseTimestampMs } from '@/data/timestamps'
 import { answered, tempClientId } from '../socialApi'
 import { applyPollVote } from './pollVote'
@@ -215,6 +216,8 @@ export const usePostsStore = defineStore('posts', () => {
   }
   let loadSharedOnce = shareRunning(loadShared)
 
+  onContactsBookInvalidated(() => keptAt.clear()) // friends see more
+
   /** Never fails. After a lost connection the next call asks again, and after a while whether it is as it was. */
   async function ensurePost(postId: string): Promise<void> {
     const isFresh = Date.now() - (keptAt.get(postId) ?? 0) < freshMs
@@ -269,6 +272,8 @@ export const usePostsStore = defineStore('posts', () => {
     } catch (error) {
       drop(client_id)
       console.warn('[posts] create failed:', error)
+      // Perhaps it stands there all the same.
+      if (statusOf(error) === undefined) void refresh(wallKey(owner_type, owner_id)).catch(() => {})
       throw error
     } finally {
       sending.delete(client_id)

@@ -159,6 +159,23 @@ it('loads the archive again after something was put there', async () => {
   expect(calls().filter((call) => call === 'GET /archive')).toHaveLength(2)
 })
 
+it('shows who may see an album whose change got no answer, and one that was made without one', async () => {
+  const album = (id: string, visibility: string) => ({ id, visibility, author: { id: 'anna', name: 'Anna' } })
+  const lists = [
+    [album('a', 'private')],
+    [album('a', 'public')],
+    [album('b', 'friends'), album('a', 'public')],
+  ]
+  serve([], ({ call }) => (call.startsWith('GET') ? { status: 200, body: { data: lists.shift() } } : null))
+  const store = useStoriesStore()
+  const seenBy = () => store.albums.map(({ visibility }) => visibility)
+  await store.ensureAlbums()
+  expect(await store.updateAlbum('a', { visibility: 'public' })).toBe(false)
+  await vi.waitFor(() => expect(seenBy()).toEqual(['public']))
+  expect(await store.createAlbum('B', 'friends')).toBeNull()
+  await vi.waitFor(() => expect(seenBy()).toEqual(['friends', 'public']))
+})
+
 it('remembers what was seen, and tells the service of the stories of others', async () => {
   const { calls } = serve([story('s1'), story('mine', 'anna')])
   const store = useStoriesStore()
