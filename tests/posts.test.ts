@@ -15,6 +15,11 @@ class Reader extends Talker {
     if (audience !== 'Everyone') await this.choosesReaders('Everyone', audience)
     await this.presses('Publish')
   }
+  async pastes(text: string) {
+    await this.presses("What's new?")
+    await this.page.keyboard.insertText(text)
+    await this.presses('Publish')
+  }
   sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
 
   likes = (text: string) => this.heart(text).click()
@@ -109,6 +114,15 @@ it('shows what becomes of a post wherever it stands', async () => {
   await anna.sees('There was pie', 0)
   await ben.reloads()
   await ben.sees('There was pie', 0)
+})
+
+it('keeps the end of a long text that was pasted', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('profile')
+  await anna.pastes(`${'Once upon a time. '.repeat(1200)}The end`)
+  await anna.sees('Once upon a time')
+  await anna.presses('Show more')
+  await anna.sees('The end')
 })
 
 it('leads back from the chats to the post that was to be shared', async () => {

@@ -13,7 +13,7 @@ export const turns = /[\u202a-\u202e\u2066-\u2069]/g
 export const line = (value: unknown): string => trimmed(value).slice(0, 255).replace(turns, '')
 /** Accents can be stacked until they cover what stands around; no language needs as many. */
 export const unstacked = (written: string): string => written.replace(/(\p{M}{5})\p{M}+/gu, '$1')
-/** So many characters of a text are drawn, and can be written as a post or a comment: a book would hold up the page. */
+/** So many characters of a text are drawn at once, and can be written as a comment: a book would hold up the page. */
 export const longestProse = 20_000
 export const prose = (value: unknown): string => unstacked((text(value) ?? '').slice(0, longestProse))
 /** The end of a file's name says what it is. */

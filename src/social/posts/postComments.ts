@@ -3,6 +3,7 @@ import { shallowReactive } from 'vue'
 import { statusOf } from '@/core/errors'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { prose } from '@/data/wireFields'
 import { createLoadedList, type LoadedList } from '../loadedList'
 import { answered, isUnconfirmed, tempClientId } from '../socialApi'
 import {
@@ -17,9 +18,10 @@ import {
 } from './postsApi'
 import { createPromptChanges } from './promptChanges'
 
+/** The service's texts are shown as `prose`, and what is written here is not yet. */
 const saysTheSame = (one: PostComment, other: PostComment): boolean =>
   one.author.id === other.author.id &&
-  one.text === other.text &&
+  prose(one.text) === prose(other.text) &&
   (one.parent_id ?? null) === (other.parent_id ?? null)
 
 /** `recount` is told how many comments a post has now. */

@@ -253,7 +253,8 @@ it('keeps no comment that was not sent, and still loads those of others', async 
 })
 
 it('writes no comment twice when only the answer was lost', async () => {
-  const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text: '+1' })
+  const text = `+1${'\u0301'.repeat(9)}` // more accents than are shown
+  const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text })
   const lists = [[mine('old')], null, [mine('old'), mine('new')]]
   const calls = serve({
     'GET /posts/p/comments': () => {
@@ -264,7 +265,7 @@ it('writes no comment twice when only the answer was lost', async () => {
   })
   const posts = usePostsStore()
   await posts.ensureComments('p')
-  const send = () => posts.addComment({ post_id: 'p', text: '+1' })
+  const send = () => posts.addComment({ post_id: 'p', text })
   await expect(send()).rejects.toThrow()
   await expect(send()).rejects.toThrow() // still no connection
   await send()
