@@ -1,4 +1,5 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
+import { RequestError } from '@/core/errors'
 import { tellOtherWindows } from '@/core/otherWindows'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
@@ -58,6 +59,9 @@ export function answered<Value>(value: Value | null | undefined): Value {
   if (!value) throw new Error('The service answered nothing')
   return value
 }
+
+/** The service may have done it all the same. */
+export const isUnanswered = (error: unknown): boolean => error instanceof RequestError && !error.response
 
 /** The id of something that the service has not confirmed yet; it tells a repeated try from a second story or post. */
 export const tempClientId = (): string =>

@@ -10,7 +10,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
 import { onContactsBookInvalidated } from '@/data/realtime/contacts'
 import { parseTimestampMs } from '@/data/timestamps'
-import { answered, tempClientId } from '../socialApi'
+import { answered, isUnanswered, tempClientId } from '../socialApi'
 import { applyPollVote } from './pollVote'
 import {
   createRepost,
@@ -229,7 +229,7 @@ export const usePostsStore = defineStore('posts', () => {
     try {
       return await request
     } catch (error) {
-      if (isGone(error) || statusOf(error) === undefined) void loadSharedOnce(postId)
+      if (isGone(error) || isUnanswered(error)) void loadSharedOnce(postId)
       throw error
     }
   }
@@ -272,8 +272,7 @@ export const usePostsStore = defineStore('posts', () => {
     } catch (error) {
       drop(client_id)
       console.warn('[posts] create failed:', error)
-      // Perhaps it stands there all the same.
-      if (statusOf(error) === undefined) void refresh(wallKey(owner_type, owner_id)).catch(() => {})
+      if (isUnanswered(error)) void refresh(wallKey(owner_type, owner_id)).catch(() => {})
       throw error
     } finally {
       sending.delete(client_id)

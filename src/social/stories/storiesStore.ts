@@ -2,7 +2,7 @@
 // announces a change: what is here changes through the user's own actions and when it is loaded again.
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
-import { RequestError, statusOf } from '@/core/errors'
+import { RequestError } from '@/core/errors'
 import { readLocalJson, writeLocal } from '@/core/localStore'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
@@ -10,7 +10,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
 import { listOf } from '@/data/wireFields'
 import { createLoadedList } from '../loadedList'
-import { answered, isUnconfirmed, tempClientId } from '../socialApi'
+import { answered, isUnanswered, isUnconfirmed, tempClientId } from '../socialApi'
 import {
   addStoryToAlbum,
   createStoryAlbum,
@@ -97,9 +97,8 @@ export const useStoriesStore = defineStore('stories', () => {
     }
   }
 
-  /** Without an answer nobody knows whether an album is as it was. */
   const lookAgain = (error: unknown) =>
-    void (statusOf(error) === undefined && resync('resync after lost answer', albumList.refresh))
+    void (isUnanswered(error) && resync('resync after lost answer', albumList.refresh))
 
   /** Answers whether the change was made. What went wrong for an earlier user is no business of this one. */
   async function change(name: string, code: ActionError, work: () => Promise<unknown>): Promise<boolean> {
