@@ -12,16 +12,19 @@ import { takeBackMedia } from '../repository/mediaSend'
 import { deleteServerMessage, type DeleteScope } from '../repository/messages'
 import { changeTurns } from '../repository/turns'
 import { voicePlaybackStore as player } from '../voicePlaybackStore'
+import { clearThread } from './jumps'
 import {
   findMessage,
   forgetMessage,
   hasMore,
+  holdHistory,
   isDetachedFromLatest,
   listOf,
+  noteCleared,
   setList,
   stretches,
 } from './state'
-import { dropLoads, serverIdsOf } from './thread'
+import { serverIdsOf } from './thread'
 
 /** The message 0 stands for the whole history. */
 export function onRemoteMessageDeleted(conversationId: number, messageId: number): void {
@@ -68,19 +71,24 @@ export async function deleteMessage(
 
 /** Fails when the service refuses. */
 export async function clearHistory(conversationId: number): Promise<void> {
+  const holds = holdHistory(conversationId)
   await clearConversationHistory(conversationId)
-  emptyHistory(conversationId)
+  // The event may have come first, and new messages after it.
+  if (holds()) emptyHistory(conversationId)
 }
 
 function emptyHistory(conversationId: number): void {
-  // What a load is about to bring is from before.
-  dropLoads(conversationId)
+  noteCleared(conversationId)
   const isOnItsWay = ({ id, status }: Message) => isTempMessageId(id) && status === 'sending'
   const gone = listOf(conversationId).filter((message) => !isOnItsWay(message))
   for (const { id } of gone) if (isTempMessageId(id)) void takeBackMedia(id)
+  // Whoever reads far back has a list that ends before the last message.
+  const last = useConversationsStore().byId.get(conversationId)?.lastMessageId ?? 0
+  const newest = Math.max(last, stretches.get(conversationId)?.newest ?? 0, ...serverIdsOf(gone))
+  // What a load or a jump is about to bring is from before.
+  clearThread(conversationId)
   setList(conversationId, listOf(conversationId).filter(isOnItsWay))
   // The list has all there is: nothing.
-  const newest = Math.max(stretches.get(conversationId)?.newest ?? 0, ...serverIdsOf(gone))
   stretches.set(conversationId, { oldest: 0, newest })
   hasMore.set(conversationId, false)
   player.forget(conversationId)

@@ -1,7 +1,6 @@
 // Away from the newest messages: to one far back, from there towards the newest again, and home; and into the comments of
 // one message.
 import { RequestError } from '@/core/errors'
-import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
 import { isTempMessageId } from '../messageRules'
@@ -17,6 +16,7 @@ import {
   findMessage,
   hasMore,
   hasMoreNewer,
+  holdHistory,
   isDetachedFromLatest,
   listOf,
   receive,
@@ -154,7 +154,7 @@ export async function loadThreadMessages(
   rootId: number,
   viewerId: string | null,
 ): Promise<void> {
-  const holds = holdSession()
+  const holds = holdHistory(conversationId)
   try {
     const query = { limit: threadPageSize, thread_root_id: rootId }
     const { messages } = await fetchMessagesPage(conversationId, query, viewerId)

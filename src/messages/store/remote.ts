@@ -1,5 +1,4 @@
 // What happens to messages elsewhere, as the socket tells it.
-import { holdSession } from '@/core/session/generation'
 import {
   deleteCachedSendingDuplicates,
   markCachedTextMessagesRead,
@@ -22,6 +21,7 @@ import { applyEvent, newestGates } from './gate'
 import { confirmReactions, markConversationRead } from './marks'
 import {
   findMessage,
+  holdHistory,
   isBeingRead,
   isDetachedFromLatest,
   noteReadByOthers,
@@ -43,9 +43,9 @@ export function mergeIncoming(message: Message): void {
 export async function onRemoteMessage(payload: unknown, viewerId: string | null): Promise<void> {
   const wire = normalizeWireMessage(payload)
   if (!wire) return
-  const holds = holdSession()
   const message = mapWireMessage(wire, null)
   const { conversationId } = message
+  const holds = holdHistory(conversationId)
   await newestGates.opened(conversationId)
   if (!holds() || !admit([message]).length) return
 

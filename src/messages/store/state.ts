@@ -158,6 +158,17 @@ export function patchMessage(
   return next
 }
 
+/** The last clearing of each history */
+const clearings = new Map<number, symbol>()
+export const noteCleared = (conversationId: number): void => void clearings.set(conversationId, Symbol())
+
+/** Ask the result, after an `await`, whether user and history are the same: what was cleared must not come back. */
+export function holdHistory(conversationId: number): () => boolean {
+  const holds = holdSession()
+  const held = clearings.get(conversationId)
+  return () => holds() && clearings.get(conversationId) === held
+}
+
 /** What the answers to a message show of it. */
 export function patchReplies(
   conversationId: number,
@@ -291,7 +302,17 @@ export function settleSend(conversationId: number, tempId: number, answer: Messa
 }
 
 onUserDataReset(() => {
-  for (const map of [lists, records, orders, hasMore, hasMoreNewer, stretches, readByOthers, failedIn])
+  for (const map of [
+    lists,
+    records,
+    orders,
+    hasMore,
+    hasMoreNewer,
+    stretches,
+    clearings,
+    readByOthers,
+    failedIn,
+  ])
     map.clear()
   for (const set of [awaited, deleted, withdrawn]) set.clear()
   activeConversationId.value = null

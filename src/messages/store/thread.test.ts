@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { held } from '@/core/session/fakeService'
 import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
@@ -11,11 +11,22 @@ import { openTestDatabase } from '@/data/sqlite/memory'
 import { useConversationsStore } from '../conversationsStore'
 import { useMessagesStore } from '../messagesStore'
 import { cacheWritten } from '../repository/cacheQueue'
-import { fetchMessagesPage, type MessagePage } from '../repository/messages'
+import { clearConversationHistory } from '../repository/conversations'
+import {
+  fetchMessageContext,
+  fetchMessagesPage,
+  type MessageContext,
+  type MessagePage,
+} from '../repository/messages'
 
 vi.mock('../repository/messages', async (original) => ({
   ...(await original<object>()),
+  fetchMessageContext: vi.fn(),
   fetchMessagesPage: vi.fn(),
+}))
+vi.mock('../repository/conversations', async (original) => ({
+  ...(await original<object>()),
+  clearConversationHistory: vi.fn(),
 }))
 
 const messages = () => useMessagesStore()
@@ -64,17 +75,47 @@ it('takes what happens while an answer is on its way for newer than the answer',
   expect(cached.map(({ content }) => content).reverse()).toEqual(expected)
 })
 
-it('does not bring back a history that was cleared while its answer was on its way', async () => {
-  const answer = held<MessagePage>()
-  vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)
-  const load = messages().loadThread(1, 'anna')
-  await vi.waitFor(() => expect(fetchMessagesPage).toHaveBeenCalled())
-  messages().onRemoteMessageDeleted(1, 0)
-  answer.give({ messages: [message(1, 'cleared')], hasMore: false })
-  await load
-  expect(texts()).toEqual([])
-  await cacheWritten()
-  expect(await getLatestCachedMessages(1, 10)).toEqual([])
+describe('a history that is cleared', () => {
+  const context = { messages: [message(5, 'five')], hasMoreBefore: true, hasMoreAfter: true }
+  const jump = () => messages().jumpToMessage(1, 5, 'anna')
+
+  it.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
+    ['the newest messages', () => messages().loadThread(1, 'anna', { forceSync: true })],
+    ['older ones', () => messages().loadOlder(1, 'anna')],
+    ['comments', () => messages().loadThreadMessages(1, 5, 'anna')],
+    ['those around a message far back', jump],
+    ['newer ones than those far back', () => messages().loadNewer(1, 'anna'), jump],
+  ])('stays empty while %s are on their way', async (_what, ask, before) => {
+    vi.mocked(fetchMessagesPage).mockResolvedValueOnce({ messages: [message(9, 'nine')], hasMore: true })
+    await messages().loadThread(1, 'anna')
+    vi.mocked(fetchMessageContext).mockResolvedValue(context)
+    await before?.()
+    const answer = held<MessagePage & MessageContext>()
+    const answers = vi.fn(() => answer.promise)
+    vi.mocked(fetchMessagesPage).mockImplementation(answers)
+    vi.mocked(fetchMessageContext).mockImplementation(answers)
+    const asked = ask()
+    void messages().onRemoteMessage(wire(10, 'came before'), 'anna')
+    await vi.waitFor(() => expect(answers).toHaveBeenCalled())
+    messages().onRemoteMessageDeleted(1, 0)
+    void messages().onRemoteMessage(wire(11, 'came after'), 'anna')
+    answer.give({ ...context, hasMore: false })
+    await asked
+    await vi.waitFor(() => expect(texts()).toEqual(['came after']))
+    await cacheWritten()
+    expect((await getLatestCachedMessages(1, 10)).map(({ id }) => id)).toEqual([11])
+  })
+
+  it('keeps what was written since, though the answer to the clearing comes later', async () => {
+    const answer = held<void>()
+    vi.mocked(clearConversationHistory).mockReturnValueOnce(answer.promise)
+    const clearing = messages().clearHistory(1)
+    messages().onRemoteMessageDeleted(1, 0)
+    await messages().onRemoteMessage(wire(10, 'came after'), 'anna')
+    answer.give()
+    await clearing
+    expect(texts()).toEqual(['came after'])
+  })
 })
 
 it('knows what is gone without being told, and that a cleared history was not deleted', async () => {
