@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
+import { nextTick } from 'vue'
 import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { sampleMessage } from '@/data/sampleRecords'
@@ -71,12 +72,16 @@ it('ends a reply when a message is edited, and drops a quote with its reply', ()
 it.each([
   ['message', 6, 6],
   ['history', 7, 0],
-])('answers nothing of a deleted %s', (_what, id, deletedId) => {
+])('answers nothing of a deleted %s, also when the chat is read anew', async (_what, id, deletedId) => {
   const store = start()
   const message = sampleMessage({ id, conversationId: 1, content: 'secret' })
   receive(1, [message])
   store.setReplyTo(1, message, 'secret')
-  useMessagesStore().onRemoteMessageDeleted(1, deletedId)
+  const messages = useMessagesStore()
+  messages.onRemoteMessageDeleted(1, deletedId)
+  expect([store.getReplyTo(1), store.getReplyQuote(1)]).toEqual([null, null])
+  await nextTick()
+  messages.clearThread(1)
   expect([store.getReplyTo(1), store.getReplyQuote(1)]).toEqual([null, null])
 })
 

@@ -1,6 +1,6 @@
 // What the user is writing in each chat: it stays with its chat, whatever else is opened. Drafts also survive the app.
 import { defineStore } from 'pinia'
-import { computed, shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { parsed } from '@/core/json'
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '@/core/localStore'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -111,6 +111,12 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     replyToByConversation.delete(conversationId)
     replyQuoteByConversation.delete(conversationId)
   }
+
+  // For good: what the list knows of a message that is gone ends when another place of the chat is shown.
+  watch(
+    () => [...replyToByConversation].filter(([, message]) => messages.isGone(message)),
+    (gone) => gone.forEach(([conversationId]) => clearReplyTo(conversationId)),
+  )
 
   function clearEditTarget(conversationId: number): void {
     editTargetByConversation.delete(conversationId)

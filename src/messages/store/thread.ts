@@ -230,7 +230,7 @@ async function sync(
     if (reliable && startOf(page) > reliable)
       void changeCache(() => setMessagesSyncedRevision(conversationId, -reliable))
     // The newest may have been deleted since.
-    if (!pages) newest = Math.max(0, ...serverIdsOf(known), ...serverIdsOf(page.messages))
+    if (!pages) newest = Math.max(reliable, ...serverIdsOf(known), ...serverIdsOf(page.messages))
     from = showPage(conversationId, page, known, from)
     openGate()
   }
