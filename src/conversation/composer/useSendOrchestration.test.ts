@@ -50,7 +50,7 @@ async function open() {
   )
   vi.spyOn(panel.store, 'sendMediaAttachments').mockImplementation(
     (_chat, _id, _name, files, caption, replyTo, _kind, options) =>
-      take(`${files.length} files`, [caption?.slice(0, 5), replyTo?.id], options),
+      take(`${files.length} files`, [caption?.slice(0, 5), replyTo?.id, replyTo?.quote], options),
   )
   return panel
 }
@@ -132,7 +132,7 @@ it.each([
     ['show 1 files 7', 'show aaaaa', 'show b', 'send 1 files 7 +2', 'send aaaaa +1', 'send b'],
   ],
 ])('sends %i files and a caption in as few messages as may be', async (count, caption, expected) => {
-  panel.composer.setReplyTo(conversationId, sampleMessage({ id: 7 }))
+  panel.composer.setReplyTo(conversationId, sampleMessage({ id: 7 }), 'quote, for texts only')
   await panel.sendAttachments(files(count), caption)
   expect(log).toEqual(expected.map((line) => line.replace('7 ', '7').replace('7+', '7 +')))
 })

@@ -95,7 +95,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
       if (holds() && target && !composer.getReplyTo(conversationId))
         composer.setReplyTo(conversationId, target, quote)
     }
-    return { replyTo: target && replyReference(target, quote), giveBack }
+    return { target, quote, giveBack }
   }
 
   /** Answers for each message whether it was accepted. */
@@ -129,7 +129,8 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     if (!sender) return
     const pieces = splitLongText(text)
     if (!pieces.length) return void (await forwardBefore([]))
-    const { replyTo, giveBack } = takeReply()
+    const { target, quote, giveBack } = takeReply()
+    const replyTo = target && replyReference(target, quote)
     // Mentions are counted from the start of the whole text.
     const whole = pieces.length === 1 && mentions?.length ? { mentions } : {}
     const posts = pieces.map((piece, index): Post => {
@@ -157,7 +158,9 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
   async function sendAttachments(files: PendingAttachment[], caption: string): Promise<void> {
     const sender = prepare()
     if (!sender || !files.length) return
-    const { replyTo, giveBack } = takeReply()
+    const { target, giveBack } = takeReply()
+    // A quoted part goes with texts only.
+    const replyTo = target && replyReference(target)
     const batches = chunkArray(files, filesPerMessage)
     const texts = splitLongText(caption)
     // One that fits goes with the last files; a longer one follows them.
