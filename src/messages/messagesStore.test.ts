@@ -428,6 +428,16 @@ describe('far back in a chat', () => {
     expect(client.texts(chat)).not.toContain('text 61')
   })
 
+  it('keeps nothing of a history that was cleared during an outage, once its end is reached', async () => {
+    await client.messages.jumpToMessage(chat, ids[20]!, anna.id)
+    client.realtime.disconnect()
+    await anna.send(`POST /v1/chat/conversations/${chat}/clear`)
+    void client.realtime.connect(anna.id)
+    await client.connected()
+    await client.messages.loadNewer(chat, anna.id)
+    await vi.waitFor(() => expect(client.texts(chat)).toEqual([]))
+  })
+
   it('only the last jump counts, and a message that is gone is not found', async () => {
     await trouble('fault', { method: 'GET', path: '/context', delay: 100 })
     const overtaken = client.messages.jumpToMessage(chat, ids[20]!, anna.id)

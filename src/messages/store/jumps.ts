@@ -5,7 +5,7 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
 import { isTempMessageId } from '../messageRules'
 import { cacheMessages } from '../repository/cacheQueue'
-import { loseStep } from '../repository/continuity'
+import { isInStep, loseStep } from '../repository/continuity'
 import { fetchMessagesPage, MessageNotFoundError, pageSize } from '../repository/messages'
 import { loadMessageContext } from '../repository/threadSync'
 import { newestGates, pageGates } from './gate'
@@ -64,7 +64,7 @@ export async function jumpToMessage(
     hasMore.set(conversationId, context.hasMoreBefore)
     hasMoreNewer.set(conversationId, context.hasMoreAfter)
     if (context.isCached) void refreshAround(conversationId, messageId, viewerId, isLatest)
-    else noteWhenAttached(conversationId)
+    else noteWhenAttached(conversationId, viewerId)
     prefetchMedia(context.messages)
     return 'loaded'
   } catch (error) {
@@ -116,8 +116,10 @@ const isNotFound = (error: unknown): boolean =>
   (error instanceof RequestError && error.response?.status === 404)
 
 /** A list that reaches the newest message again may be kept: the cache has no gap then. And all of it is read. */
-function noteWhenAttached(conversationId: number): void {
+function noteWhenAttached(conversationId: number, viewerId: string | null): void {
   if (isDetachedFromLatest(conversationId)) return
+  // Of what was deleted during an outage nobody has told whoever was reading far back.
+  if (!isInStep(conversationId)) return void reloadThread(conversationId, viewerId)
   const { oldest } = stretches.get(conversationId) ?? { oldest: Infinity }
   cacheMessages(listOf(conversationId).filter(({ id }) => id >= oldest && !isTempMessageId(id)))
   void markConversationRead(conversationId)
@@ -136,7 +138,7 @@ export async function loadNewer(conversationId: number, viewerId: string | null)
     receive(conversationId, page.messages)
     stretches.set(conversationId, { ...now, newest: Math.max(now.newest, ...serverIdsOf(page.messages)) })
     hasMoreNewer.set(conversationId, page.hasMore)
-    noteWhenAttached(conversationId)
+    noteWhenAttached(conversationId, viewerId)
     prefetchMedia(page.messages)
   } finally {
     openGate()
