@@ -24,6 +24,9 @@ class Visitor {
   /** The database's engine comes last. */
   hasWholeClient = () => this.page.waitForResponse(/sqlite.*wasm$/).then((answer) => answer.finished())
 
+  /** Data is saved: it loads nothing more until it is needed. */
+  isReadyToSignIn = () => this.page.waitForLoadState('networkidle')
+
   /** The new version came while the page was opening: it has no more than what draws it. */
   async opensTooLate() {
     let pages = 0
@@ -103,6 +106,7 @@ it('a window that has the whole client goes on as before', async () => {
 
 it('one that has not lets its user in all the same, and then leaves it to them when it is loaded anew', async () => {
   const anna = await Visitor.arrives({ savesData: true })
+  await anna.isReadyToSignIn()
   await anna.missesNewVersion()
   await anna.marksPage()
   await anna.signsIn()
