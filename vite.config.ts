@@ -52,7 +52,7 @@ export default defineConfig({
             { name: 'kit', test: /src[\\/]core[\\/]|lucide/, minShareCount: 2 },
             {
               name: 'messenger',
-              test: /src[\\/](data|messages|people|runtime|communities)[\\/]/,
+              test: /src[\\/](data|messages|people|runtime|communities|calls)[\\/]/,
               minShareCount: 2,
             },
           ],

@@ -1,5 +1,7 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { findCircleSource } from './bubbles/circleSource'
+import CallOverlay from './calls/CallOverlay.vue'
+import { useCallsStore } from './calls/callsStore'
 import { followCommunities } from './communities/communityEvents'
 import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
@@ -23,7 +25,7 @@ provideThumbnailFiles(async (mediaId) => {
   return kept?.url ?? null
 })
 
-provideCallHandlers(async () => (await import('./calls/callsStore')).useCallsStore())
+provideCallHandlers(async () => useCallsStore())
 keepUnsentBeyondPage()
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)
@@ -39,6 +41,7 @@ fillShell({
   contactRequests,
   player: voicePlaybackStore,
   communityOf: communityUnder,
+  callScreen: CallOverlay,
 })
 
 personCard.value = lateComponent(() => import('./conversation_extras/info/PersonCard.vue'))

@@ -31,6 +31,17 @@ class Caller extends Talker {
     return caller
   }
 
+  /** Only a page that is loaded from now on gets files. This window has loaded none ahead, to save data. */
+  async missesNewVersion() {
+    await this.page.addInitScript(() =>
+      Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
+    )
+    const roomClient = this.page.waitForResponse(/livekit/)
+    await this.page.reload()
+    await (await roomClient).finished()
+    await this.page.route('**/assets/**', (route) => route.fulfill({ status: 404 }))
+  }
+
   private readonly call = () => this.page.getByRole('dialog')
   private readonly button = (name: string) => this.page.getByRole('button', { name, exact: true })
 
@@ -138,4 +149,17 @@ it('calls back, is declined, and gives up', async () => {
   await besideBen.isUndisturbed()
   await expect.poll(anna.pastCalls).toBe(before + 1)
   for (const one of [anna, ben]) expect(await one.devices()).toEqual([0, 0])
+})
+
+it('is seen wherever it is heard, also in a window that a new version has caught', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Caller.picksUp('anna', world), Caller.picksUp('ben', world)])
+  await anna.opens('Ben Carter')
+  await ben.missesNewVersion()
+  await anna.presses('Call')
+  await ben.rings('Анна Соколова')
+  await ben.presses('Answer')
+  await ben.hears()
+  await ben.presses('End call')
+  await anna.isTold('Duration: 0:')
 })

@@ -1,5 +1,6 @@
 // The sound and the pictures of one call at a time.
 import type { Room, Track, TrackPublication } from 'livekit-client'
+import { t } from '@/core/i18n'
 import { OwnDevice } from './OwnDevice'
 
 export type CallVideoTrack = Pick<Track, 'attach' | 'detach'>
@@ -43,9 +44,9 @@ let roomClient: ReturnType<typeof importRoomClient> | undefined
 export async function loadRoomClient() {
   try {
     return await (roomClient ??= importRoomClient())
-  } catch (error) {
+  } catch {
     roomClient = undefined // the network was gone; the next one to ask tries again
-    throw error
+    throw new Error(t('messenger.connectivity.reload'))
   }
 }
 

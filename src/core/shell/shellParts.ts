@@ -42,6 +42,9 @@ export interface ShellParts {
   /** Draws the voice room's floating bar. */
   voiceBar: Component | null
 
+  /** Lies over every page while there is a call. */
+  callScreen: Component | null
+
   /** The community that lies under an open conversation, or nothing. */
   communityOf: (conversationId: number) => Id | null | undefined
 }
@@ -51,6 +54,7 @@ export const shellParts = shallowReactive<ShellParts>({
   player: null,
   voiceRoom: null,
   voiceBar: null,
+  callScreen: null,
   communityOf: () => null,
 })
 
