@@ -39,7 +39,7 @@ function startAnew() {
 }
 beforeEach(() => {
   Object.assign(state, { slow: null, tracks: [], rooms: [] })
-  said.length = 0
+  said.length = pastCalls.length = 0
   startAnew()
 })
 afterEach(() => calls.reset())
@@ -129,6 +129,35 @@ it('neither calls nor rings while its user talks on another device', async () =>
     calls.onCallInvite({ ...graces, call_id: 'third' })
     await later()
     expect([how, calls.stage]).toEqual([how, 'incoming'])
+  }
+})
+
+it('rings for a call that came while its user talked elsewhere, once that is over, and only if it still waits', async () => {
+  const onPhone = { ...bens, call_id: 'on the phone' }
+  const graces = { ...bens, call_id: 'second', caller_id: 'grace' }
+  const meanwhile = {
+    nothing: () => {},
+    'an answer elsewhere': () => calls.onCallAccepted(graces),
+    'an end': () => calls.onCallHangUp(graces),
+    'too long a time': () => void vi.setSystemTime(Date.now() + 60_000),
+  }
+  vi.useFakeTimers({ toFake: ['Date'] })
+  try {
+    for (const [what, happens] of Object.entries(meanwhile)) {
+      startAnew()
+      calls.onCallAccepted(onPhone)
+      calls.onCallInvite(graces)
+      await later()
+      happens()
+      await later()
+      expect([what, calls.stage]).toEqual([what, 'idle'])
+      calls.onCallHangUp(onPhone)
+      await later()
+      expect([what, calls.stage]).toEqual([what, what === 'nothing' ? 'incoming' : 'idle'])
+      calls.reset()
+    }
+  } finally {
+    vi.useRealTimers()
   }
 })
 

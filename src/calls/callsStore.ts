@@ -252,6 +252,14 @@ export const useCallsStore = defineStore('calls', () => {
     if (stages.includes(stage.value) && matches(signal)) act(signal)
   }
 
+  /** Elsewhere the caller is told that the user is busy. If that device has died, they still wait when this is known. */
+  function ringLater(signal: CallSignal): void {
+    const latest = Date.now() + longestRingMs
+    const ring = () => void (Date.now() < latest && handlers.onCallInvite(signal))
+    watch(elsewhere.isElsewhere, ring, { once: true })
+    void elsewhere.lookAgain()
+  }
+
   const handlers: CallHandlers = {
     onCallInvite(signal) {
       const { call_id: id, caller_id: callerId, callee_id: calleeId } = signal
@@ -268,9 +276,7 @@ export const useCallsStore = defineStore('calls', () => {
         if (id) messengerRealtime.sendCallReject(id, 'busy')
         return
       }
-      // There the caller is told that the user is busy.
-      if (elsewhere.isElsewhere.value)
-        return void elsewhere.lookAgain().then((isOn) => isOn || handlers.onCallInvite(signal))
+      if (elsewhere.isElsewhere.value) return ringLater(signal)
       clearCall()
       const people = peopleIn(signal)
       Object.assign(call, {
