@@ -1,9 +1,13 @@
 // What happens to a call, whatever is said about it, and what becomes of its microphone.
-import { createPinia, setActivePinia } from 'pinia'
+import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
 import { isOnCall } from '@/core/onCall'
 import { beginUserSession, endUserSession } from '@/core/session/generation'
+import { fakeService } from '@/core/session/fakeService'
 import { clearAuthState } from '@/core/session/signOut'
+import { hiddenUserNameMarker } from '@/data/specialUsers'
+import CallOverlay from './CallOverlay.vue'
 import { useCallsStore, type CallState } from './callsStore'
 import { state } from './fakeRooms'
 
@@ -159,6 +163,19 @@ it('rings for a call that came while its user talked elsewhere, once that is ove
   } finally {
     vi.useRealTimers()
   }
+})
+
+it('names a caller as their profile does where the service hides the name', async () => {
+  fakeService(() => ({ status: 200, body: { data: [{ id: 'ben', nickname: 'ben' }] } }))
+  const app = createApp(CallOverlay)
+  app.use(getActivePinia()!).mount(document.createElement('div'))
+  const name = () => document.getElementById('call-peer')?.textContent
+  calls.onCallInvite({ ...bens, caller_name: hiddenUserNameMarker })
+  await vi.waitFor(() => expect(name()).toBe('@ben'))
+  calls.reset()
+  calls.onCallInvite({ ...bens, call_id: 'next', caller_name: 'Ben' })
+  await vi.waitFor(() => expect(name()).toBe('Ben'))
+  app.unmount()
 })
 
 it('takes no late word about an earlier call for one about the next', () => {
