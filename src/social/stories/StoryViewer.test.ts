@@ -230,6 +230,8 @@ it('goes on without a story that its author has deleted meanwhile', async () => 
 it('waits while there is a call in another window, unless it is tapped', async () => {
   await open([story('1'), story('2', 'video')])
   const endCall = beginCall()
+  await pass(0)
+  press(document.querySelector('[role=dialog]')!, 'pointerleave')
   await pass(9000)
   expect(shown()).toBe('1')
   press(button(next), 'pointerdown')
