@@ -34,6 +34,23 @@ class Listener extends Talker {
       .poll(async () => Number(await wave.getAttribute('aria-valuenow')))
       .toBeGreaterThan(share * 95)
   }
+  async watchesFilm() {
+    await this.page.locator('input[type=file]').setInputFiles('service/pictures/river.webm')
+    await this.presses('Send')
+    await this.page
+      .getByRole('button', { name: /^Video 0:/ })
+      .last()
+      .click()
+    await this.filmIs('playing')
+  }
+  filmIs = (state: 'playing' | 'paused') =>
+    expect
+      .poll(() =>
+        this.page
+          .locator('video[controls]')
+          .evaluate((film: HTMLVideoElement) => (film.paused ? 'paused' : 'playing')),
+      )
+      .toBe(state)
   /** The one video of all circles, with sound, in the message itself */
   seesTheCircleMove = () =>
     expect
@@ -75,4 +92,8 @@ it('sounds in one window at a time', async () => {
   await ben.isPlaying()
   await note.click()
   await ben.isPaused()
+  await ben.watchesFilm()
+  await beside.isPaused()
+  await note.click()
+  await ben.filmIs('paused')
 })

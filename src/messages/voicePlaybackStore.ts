@@ -4,6 +4,7 @@ import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
 import { isOnCall, isRefusedForCall } from '@/core/onCall'
 import { inOneWindow } from '@/core/otherWindows'
 import { hasNativeVoice } from '@/core/platform/nativeVoice'
+import { quietPage } from '@/core/quietPage'
 import { readLocal, writeLocal } from '@/core/localStore'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -235,6 +236,12 @@ function pause(): void {
   playing.value = false
 }
 
+/** Something else is to be heard, or records: no window's player and no film of another one may sound beside it. */
+function makeWay(): void {
+  pause()
+  ownSound.begin()()
+}
+
 function toggle(): void {
   if (loading.value) halt()
   else if (playing.value) pause()
@@ -311,7 +318,7 @@ export const voicePlaybackStore = reactive({
   isActiveMessage: (messageId: number): boolean => message.value?.id === messageId,
   isCircleMessage,
   play,
-  pause,
+  pause: makeWay,
   toggle,
   stop,
   forget,
@@ -336,5 +343,7 @@ watch(
   (isOn) => isOn && (loading.value ? halt() : pause()),
   { flush: 'sync' },
 )
+
+watch(ownSound.isElsewhere, (isOn) => void (isOn && quietPage()()), { flush: 'sync' })
 
 onUserDataReset(stop)
