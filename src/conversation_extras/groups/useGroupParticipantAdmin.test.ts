@@ -3,14 +3,18 @@ import { expect, it, vi } from 'vitest'
 import { currentUser } from '@/core/session/useAuth'
 import { defaultGroupAdminPermissions, GroupPermission, type GroupRole } from '@/data/groupPermissions'
 import { ChatApiError } from '@/data/chatTransport'
-import { fetchAdminPermissions, fetchParticipants } from '@/messages/repository/conversations'
+import {
+  fetchAdminPermissions,
+  fetchParticipants,
+  setParticipantRole,
+} from '@/messages/repository/conversations'
 import { participantActions, useGroupParticipantAdmin } from './useGroupParticipantAdmin'
 
 vi.mock('@/messages/repository/conversations', () => ({
   fetchAdminPermissions: vi.fn(),
   updateAdminPermissions: vi.fn((_id, permissions) => Promise.resolve(permissions)),
   fetchParticipants: vi.fn(() => Promise.resolve([])),
-  setParticipantRole: () => Promise.reject(new ChatApiError(403, 'forbidden', '')),
+  setParticipantRole: vi.fn(() => Promise.reject(new ChatApiError(403, 'forbidden', ''))),
 }))
 
 const members = [
@@ -62,4 +66,21 @@ it('offers no longer what is refused: somebody has taken the right away', async 
   vi.mocked(fetchAdminPermissions).mockResolvedValueOnce(0)
   await admin.act(ben, 'makeAdmin')
   expect(admin.actionsFor(ben)).toEqual([])
+})
+
+it('asks whether to remove somebody while another change hangs', () => {
+  setActivePinia(createPinia())
+  const admin = useGroupParticipantAdmin(() => 7, 'settings')
+  const [ben, grace] = ['ben', 'grace'].map((id) => ({
+    id,
+    name: id,
+    role: 'member' as const,
+    isOnline: false,
+  }))
+  vi.mocked(setParticipantRole).mockReturnValueOnce(new Promise(() => {}))
+  void admin.act(ben!, 'makeAdmin')
+  void admin.act(grace!, 'remove')
+  expect(admin.isRemoving.value).toBe(false)
+  void admin.confirmRemoval()
+  expect(admin.isRemoving.value).toBe(true)
 })

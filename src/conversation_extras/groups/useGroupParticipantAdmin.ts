@@ -1,5 +1,5 @@
 // The members of a group, and what the viewer may do about them.
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { statusOf } from '@/core/errors'
 import { t } from '@/core/i18n'
 import { currentUser } from '@/core/session/useAuth'
@@ -50,9 +50,10 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
   /** Nothing until they are known */
   const permissions = computed(() => adminPermissions(groupId() ?? 0))
   const assumed = () => permissions.value ?? defaultGroupAdminPermissions
-  const running = ref(0)
   /** Waits for the answer whether to take them out */
   const removal = shallowRef<GroupMember | null>(null)
+  /** Who has yet to be taken out */
+  const removing = shallowReactive(new Set<string>())
 
   const viewer = computed(() => {
     const id = currentUser.value?.id ?? ''
@@ -93,7 +94,6 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
   ): Promise<boolean> {
     const id = groupId()
     if (id === null) return false
-    running.value += 1
     const work = Promise.resolve(latestChange).then(() => request(id))
     latestChange = work.catch(() => {})
     try {
@@ -105,8 +105,6 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
       toast(t('messenger.conversation.info.actionFailed'))
       await lookAfter(error)
       return false
-    } finally {
-      running.value -= 1
     }
   }
 
@@ -123,13 +121,15 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
 
   async function confirmRemoval(): Promise<void> {
     const member = removal.value
-    if (!member) return
+    if (!member || removing.has(member.id)) return
+    removing.add(member.id)
     const isDone = await change('remove participant', 'participantRemoved', async (id) => {
       await removeParticipant(id, member.id)
       await load()
     })
+    removing.delete(member.id)
     const isOver = isDone || !actionsFor(member).includes('remove')
-    if (isOver && removal.value === member) removal.value = null
+    if (isOver && removal.value?.id === member.id) removal.value = null
   }
 
   const add = (userIds: string[]): Promise<boolean> =>
@@ -148,7 +148,6 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     isLoading,
     hasFailed,
     permissions,
-    isBusy: computed(() => running.value > 0),
     role: computed(() => viewer.value.role),
     /** Not before they are known: those that nobody has seen would be taken away. */
     mayEditPermissions: computed(() => viewer.value.role === 'owner' && permissions.value !== null),
@@ -158,6 +157,7 @@ export function useGroupParticipantAdmin(groupId: () => number | null, place: st
     lookAfter,
     act,
     removal,
+    isRemoving: computed(() => removing.has(removal.value?.id ?? '')),
     confirmRemoval,
     add,
     savePermissions,
