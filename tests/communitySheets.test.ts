@@ -55,6 +55,23 @@ class Member extends Talker {
     await sheet.getByRole('button', { name: 'Save roles' }).click()
     await sheet.waitFor({ state: 'detached' })
   }
+  async removes(name: string) {
+    await this.about()
+      .getByRole('button', { name: `Member: ${name}` })
+      .click()
+    await this.presses('Remove from community')
+    await this.confirms('Remove from community')
+    await this.about().getByRole('listitem').filter({ hasText: name }).waitFor({ state: 'detached' })
+  }
+  confirms = (label: string) =>
+    this.page.getByRole('alertdialog').getByRole('button', { name: label }).click()
+  async waitsNoLonger() {
+    await this.page.keyboard.press('Escape')
+    await this.page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  }
+  isOut = () => this.page.getByRole('region', { name: sky }).waitFor({ state: 'detached' })
+  /** Keys go on from there. */
+  isAtOneOf = (list: string) => this.page.getByRole('list', { name: list }).locator(':focus').waitFor()
   async makesChannel(name: string) {
     await this.about().getByRole('button', { name: 'New channel' }).click()
     await this.page.getByRole('textbox', { name: 'Channel name' }).fill(name)
@@ -87,4 +104,20 @@ it('lets somebody in by a link, and shows each member what their roles allow', a
   await grace.makesChannel('Comets only')
   await anna.looksAway()
   await anna.sees('Comets only')
+  await anna.looksAtIt()
+  await anna.removes('Grace Miller')
+  await anna.isAtOneOf('Members')
+})
+
+it('lets somebody leave who does not wait for a slow answer', async () => {
+  const ben = await Member.signsIn('ben', crypto.randomUUID())
+  await ben.enters()
+  await ben.looksAtIt()
+  await ben.meets('fault', { path: '/leave$', delay: 2000 })
+  await ben.presses('Leave')
+  await ben.confirms('Leave')
+  await ben.waitsNoLonger()
+  await ben.isIn()
+  await ben.isOut()
+  await ben.isAtOneOf('Chats')
 })

@@ -17,6 +17,7 @@ class Acquaintance extends Talker {
       .poll(async () => (await this.page.getByRole('button', { name: button }).boundingBox())?.y ?? -1)
       .toBeGreaterThan(0)
   hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
+  isAt = (name: string) => this.card(name).locator(':focus').waitFor()
   hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
   /** Why a profile is missing */
   readsTrouble = () => this.page.getByRole('button', { name: 'Retry' }).waitFor()
@@ -48,9 +49,14 @@ it('finds somebody, asks to be friends, and is let in by them', async () => {
   await yanka.isWith('Ben Carter')
 })
 
-it('blocks a contact once that is confirmed, and finds them among the blocked', async () => {
+it('removes or blocks a contact once that is confirmed, and goes on from the next', async () => {
   const anna = await Acquaintance.signsIn('anna', crypto.randomUUID())
   await anna.goesToContacts()
+  await anna.opensCard('Тамара')
+  await anna.does('Удалить из друзей', 'Тамара')
+  await anna.confirms('Remove')
+  await anna.hasNot('Тамара')
+  await anna.isAt('Янка')
   await anna.opensCard('Максим')
   await anna.does('Заблокировать', 'Максим')
   await anna.confirms('Block')
