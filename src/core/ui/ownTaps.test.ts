@@ -16,11 +16,16 @@ beforeEach(() => {
     <button id="story" data-own-tap="1"></button>`
 })
 
-function tap(id: string, { after = 200, x = 100, detail = 1 } = {}) {
-  clock += after
-  const event = new MouseEvent('click', { bubbles: true, cancelable: true, clientX: x, clientY: 100, detail })
+function send(type: string, id: string, { x = 100, detail = 0 } = {}) {
+  const event = new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x, clientY: 100, detail })
   Object.defineProperty(event, 'timeStamp', { value: clock })
   document.getElementById(id)!.dispatchEvent(event)
+}
+
+function tap(id: string, { after = 200, x = 100, detail = 1 } = {}) {
+  clock += after
+  if (detail) send('pointerdown', id, { x })
+  send('click', id, { x, detail })
 }
 
 it.each([
@@ -45,4 +50,24 @@ it('a second tap on a button is not for what it has come to stand for', () => {
   expect(taken).toHaveBeenCalledTimes(1)
   tap('story', { after: 500 })
   expect(taken).toHaveBeenCalledTimes(2)
+})
+
+it('a tap is over when something has closed under it, and has no click', () => {
+  send('pointerdown', 'yes')
+  tap('plain')
+  expect(taken).not.toHaveBeenCalled()
+})
+
+it('a finger that has scrolled taps as the first one', () => {
+  send('pointerdown', 'yes')
+  send('pointercancel', 'yes')
+  tap('plain')
+  expect(taken).toHaveBeenCalledOnce()
+})
+
+it('a tap counts though its button comes to stand for something else under the finger', () => {
+  send('pointerdown', 'story')
+  document.getElementById('story')!.dataset.ownTap = '2'
+  send('click', 'story', { detail: 1 })
+  expect(taken).toHaveBeenCalledOnce()
 })

@@ -5,9 +5,9 @@ const quickMs = 400
 const nearPx = 24
 
 /**
- * What can't be taken back or reaches others has the attribute `data-own-tap`: a quick second tap counts there only if the
- * first one was there, too, and nowhere else after one there. If an element stays while its subject changes, the
- * attribute's value names the subject.
+ * What can't be taken back or reaches others has the attribute `data-own-tap`, and so has what closes over it: a quick
+ * second tap counts there only if the first one was there, too, and nowhere else after one there. If an element stays
+ * while its subject changes, the attribute's value names the subject.
  */
 function ownerOf({ target }: Event) {
   const element = (target as Element).closest<HTMLElement>('[data-own-tap]')
@@ -15,20 +15,33 @@ function ownerOf({ target }: Event) {
 }
 
 export function keepTapsApart(): void {
-  let last = { timeStamp: -Infinity, clientX: 0, clientY: 0, owner: {} as ReturnType<typeof ownerOf> }
-  const onClick = (event: MouseEvent) => {
-    const { timeStamp, clientX, clientY, detail } = event
-    if (!detail) return // no tap, but a key
-    let owner = ownerOf(event)
-    const isSecond =
+  const none = {
+    timeStamp: -Infinity,
+    clientX: 0,
+    clientY: 0,
+    isStray: false,
+    owner: {} as ReturnType<typeof ownerOf>,
+  }
+  let last = none
+  const onTap = (event: MouseEvent) => {
+    const { type, timeStamp, clientX, clientY, button, detail } = event
+    const isPress = type === 'pointerdown' // some things act on it, and may be gone before there is a click
+    if (isPress ? button : !detail) return // no tap, but a mouse that asks for a menu, or a key
+    const owner = ownerOf(event)
+    const isStray =
       timeStamp - last.timeStamp < quickMs &&
-      Math.hypot(clientX - last.clientX, clientY - last.clientY) < nearPx
-    if (isSecond && (owner.element !== last.owner.element || owner.subject !== last.owner.subject)) {
+      Math.hypot(clientX - last.clientX, clientY - last.clientY) < nearPx &&
+      // The click of a press counts though its subject has changed meanwhile: one hangs up while the other answers.
+      (owner.element !== last.owner.element ||
+        (isPress ? owner.subject !== last.owner.subject : last.isStray))
+    if (isStray) {
       event.preventDefault()
       event.stopImmediatePropagation()
-      owner = last.owner // a third one would be for it, too
     }
-    last = { timeStamp, clientX, clientY, owner }
+    // A third one after a stray one would be for the first one's owner, too.
+    if (isPress) last = { timeStamp, clientX, clientY, isStray, owner: isStray ? last.owner : owner }
   }
-  addEventListener('click', onClick, { capture: true })
+  addEventListener('pointerdown', onTap, { capture: true })
+  addEventListener('click', onTap, { capture: true })
+  addEventListener('pointercancel', () => (last = none), { capture: true }) // a finger that scrolls
 }
