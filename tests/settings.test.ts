@@ -21,9 +21,18 @@ class Owner extends Talker {
     const button = this.page.getByRole('button', { name, exact: true })
     await button.tap({ trial: true }) // it no longer moves
     const { x, y, width, height } = (await button.boundingBox())!
-    for (const pause of [150, 0]) {
-      await this.page.touchscreen.tap(x + width / 2, y + height / 2)
-      await this.page.waitForTimeout(pause)
+    const finger = await this.page.context().newCDPSession(this.page)
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+    const start = Date.now() / 1000
+    for (const pause of [0, 0.2]) {
+      // However long a busy machine takes for them
+      await finger.send('Input.dispatchTouchEvent', {
+        type: 'touchStart',
+        touchPoints,
+        timestamp: start + pause,
+      })
+      const end = start + pause + 0.05
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: end })
     }
   }
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
