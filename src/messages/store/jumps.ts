@@ -23,7 +23,15 @@ import {
   setList,
   stretches,
 } from './state'
-import { dropLoads, leaveList, prefetchMedia, reloadThread, serverIdsOf, takeRange } from './thread'
+import {
+  dropLoads,
+  forgetOlder,
+  leaveList,
+  prefetchMedia,
+  reloadThread,
+  serverIdsOf,
+  takeRange,
+} from './thread'
 
 /** How many comments are read at once */
 const threadPageSize = 100
@@ -118,11 +126,13 @@ const isNotFound = (error: unknown): boolean =>
 /** A list that reaches the newest message again may be kept: the cache has no gap then. And all of it is read. */
 function noteWhenAttached(conversationId: number, viewerId: string | null): void {
   if (isDetachedFromLatest(conversationId)) return
-  // Of what was deleted during an outage nobody has told whoever was reading far back.
-  if (!isInStep(conversationId)) return void reloadThread(conversationId, viewerId)
   const { oldest } = stretches.get(conversationId) ?? { oldest: Infinity }
+  // After an outage the cache may end before this list begins.
+  if (!isInStep(conversationId)) forgetOlder(conversationId, oldest)
   cacheMessages(listOf(conversationId).filter(({ id }) => id >= oldest && !isTempMessageId(id)))
-  void markConversationRead(conversationId)
+  // Of what was deleted during an outage nobody has told whoever was reading far back.
+  if (isInStep(conversationId)) void markConversationRead(conversationId)
+  else void reloadThread(conversationId, viewerId)
 }
 
 /** After a jump, the next messages towards the newest. Fails when the service does not answer. */

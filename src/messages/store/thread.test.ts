@@ -118,6 +118,23 @@ describe('a history that is cleared', () => {
   })
 })
 
+it('shows nothing from before a gap beside what was read on from beyond it', async () => {
+  const page = (id: number, hasMore = true) => ({ messages: [message(id, `${id}`)], hasMore })
+  vi.mocked(fetchMessagesPage).mockResolvedValueOnce(page(1, false))
+  await messages().loadThread(1, 'anna')
+  const around = { ...page(8), hasMoreBefore: true, hasMoreAfter: true }
+  vi.mocked(fetchMessageContext).mockResolvedValue(around)
+  await messages().jumpToMessage(1, 8, 'anna')
+  vi.mocked(fetchMessagesPage).mockImplementation(async (_chat, { after_id, before_id = 10 } = {}) =>
+    after_id ? page(9, false) : page(before_id - 1),
+  )
+  await messages().loadNewer(1, 'anna')
+  await messages().loadThread(1, 'anna', { forceSync: true })
+  expect(texts()).toEqual(['8', '9'])
+  await cacheWritten()
+  expect((await getLatestCachedMessages(1, 10)).map(({ id }) => id)).toEqual([9, 8])
+})
+
 it('knows what is gone without being told, and that a cleared history was not deleted', async () => {
   const page = [3, 2, 1].map((id) => message(id, `${id}`))
   vi.mocked(fetchMessagesPage).mockResolvedValueOnce({ messages: page, hasMore: true })

@@ -305,7 +305,7 @@ function cacheRange(
 }
 
 /** Between these and what the service has just shown others are missing: they come back page by page. */
-function forgetOlder(conversationId: number, from: number): void {
+export function forgetOlder(conversationId: number, from: number): void {
   setList(
     conversationId,
     listOf(conversationId).filter(({ id, threadRootId }) => id >= from || threadRootId !== null),
