@@ -102,7 +102,8 @@ async function refreshAround(
       ask({ before_id: messageId + 1, limit: side + 1 }),
       ask({ after_id: messageId }),
     ])
-    if (!isLatest()) return
+    // The chat may have been opened anew meanwhile, at its newest messages.
+    if (!isLatest() || !findMessage(conversationId, messageId)) return
     const messages = [...newer.messages, ...older.messages]
     const ids = serverIdsOf(messages)
     const [oldest, newest] = [Math.min(...ids, messageId), Math.max(...ids, messageId)]

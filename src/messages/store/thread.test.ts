@@ -5,6 +5,7 @@ import { held } from '@/core/session/fakeService'
 import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { unbindDatabase } from '@/data/database'
+import { setMessagesSyncedRevision } from '@/data/messageDao/conversations'
 import { getLatestCachedMessages, upsertCachedMessages } from '@/data/messageDao/messages'
 import { sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
@@ -133,6 +134,21 @@ it('shows nothing from before a gap beside what was read on from beyond it', asy
   expect(texts()).toEqual(['8', '9'])
   await cacheWritten()
   expect((await getLatestCachedMessages(1, 10)).map(({ id }) => id)).toEqual([9, 8])
+})
+
+it('keeps a late look around a message far back out of the newest ones', async () => {
+  const all = Array.from({ length: 200 }, (_, index) => message(200 - index, `${200 - index}`))
+  await cacheWritten()
+  await upsertCachedMessages(all)
+  await setMessagesSyncedRevision(1, 1)
+  const looks = held<MessagePage>()
+  vi.mocked(fetchMessagesPage).mockReturnValue(looks.promise)
+  expect(await messages().jumpToMessage(1, 30, 'anna')).toBe('loaded')
+  vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: all.slice(0, 50), hasMore: true })
+  await messages().loadThread(1, 'anna')
+  looks.give({ messages: all.slice(160, 180), hasMore: true })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(texts()[0]).toBe('51')
 })
 
 it('knows what is gone without being told, and that a cleared history was not deleted', async () => {
