@@ -1,6 +1,6 @@
 // The sound and the pictures of one call at a time.
 import type { Room, Track, TrackPublication } from 'livekit-client'
-import { t } from '@/core/i18n'
+import { missingText } from '@/core/lateFiles'
 import { OwnDevice } from './OwnDevice'
 
 export type CallVideoTrack = Pick<Track, 'attach' | 'detach'>
@@ -46,7 +46,7 @@ export async function loadRoomClient() {
     return await (roomClient ??= importRoomClient())
   } catch {
     roomClient = undefined // the network was gone; the next one to ask tries again
-    throw new Error(t('messenger.connectivity.reload'))
+    throw new Error(await missingText())
   }
 }
 

@@ -80,6 +80,7 @@ export const canReload = (): Promise<boolean> =>
     () => false,
   )
 
-/** For a tap that needs a file which did not come. */
-export const tellMissing = async (): Promise<void> =>
-  toast(t(`messenger.connectivity.${(await canReload()) ? 'reload' : 'noNetwork'}`))
+/** For whoever needs a file which did not come */
+export const missingText = async (): Promise<string> =>
+  t(`messenger.connectivity.${(await canReload()) ? 'reload' : 'noNetwork'}`)
+export const tellMissing = async (): Promise<void> => toast(await missingText())
