@@ -125,6 +125,18 @@ it('keeps the end of a long text that was pasted', async () => {
   await anna.sees('The end')
 })
 
+it('is written again after a reload that came before the answer', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('profile')
+  await anna.meets('fault', { method: 'POST', path: '/posts$', delay: 3000, status: 500 })
+  await anna.publishes('There is pie', 'Only me')
+  await anna.sees('There is pie')
+  await anna.reloads()
+  await anna.writesFor('Only me')
+  await anna.presses('Publish')
+  await anna.isSeenBy('There is pie', 'Visible only to you')
+})
+
 it('leads back from the chats to the post that was to be shared', async () => {
   const anna = await Reader.signsIn('anna', crypto.randomUUID())
   await anna.goesTo('feed')

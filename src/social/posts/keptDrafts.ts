@@ -18,6 +18,20 @@ interface Kept<Draft> {
   written: [place: string, draft: Draft][]
 }
 
+/** One for each post and comment that has no answer yet: puts it back into its draft. */
+const unanswered = new Set<() => void>()
+onUserDataReset(() => unanswered.clear())
+
+/** Should the page go before the answer comes, what was sent is in its draft again after a reload. */
+export async function keptUntilAnswered(answer: unknown, writeAgain: () => void): Promise<void> {
+  unanswered.add(writeAgain)
+  try {
+    await answer
+  } finally {
+    unanswered.delete(writeAgain)
+  }
+}
+
 export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWritten, ended }: Kind<Draft>) {
   const drafts = new Map<string, Draft>()
   onUserDataReset(() => drafts.clear())
@@ -31,9 +45,13 @@ export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWr
     for (const [place, draft] of kept.written) drafts.set(place, reactive({ ...draft, ...ended }) as Draft)
   }
 
-  addEventListener('pagehide', () => {
+  addEventListener('pagehide', ({ persisted }) => {
     const userId = getSessionUserId()
     if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
+    for (const writeAgain of persisted ? [] : unanswered) {
+      unanswered.delete(writeAgain)
+      writeAgain()
+    }
     const written = [...drafts].filter(([, draft]) => isWritten(draft))
     writeWindow(storageKey, written.length ? ({ userId, written } satisfies Kept<Draft>) : null)
   })

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
 
-let leave = () => {}
+let leave = (_: object) => {}
 
 /** The page as it is after a reload, for whoever is signed in then. */
 async function load(userId: string) {
-  leave()
+  leave({})
   vi.resetModules()
-  vi.spyOn(window, 'addEventListener').mockImplementation((_, listener) => (leave = listener as () => void))
+  vi.spyOn(window, 'addEventListener').mockImplementation((_, listener) => (leave = listener as typeof leave))
   const { beginUserSession } = await import('@/core/session/generation')
   beginUserSession(userId)
   return (await import('./postDrafts')).draftFor
@@ -24,6 +24,6 @@ it('leaves nothing in a window whose user has been replaced in another one', asy
   Object.assign((await load('anna'))('wall'), { text: 'Half a thought' })
   const { endPage } = await import('@/core/session/generation')
   endPage()
-  leave()
+  leave({})
   expect(sessionStorage).toHaveLength(0)
 })

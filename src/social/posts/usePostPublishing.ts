@@ -7,6 +7,7 @@ import type { useComposerAttachments } from '@/messages/attachments/useComposerA
 import { pollDraftOf } from '@/messages/pollForm'
 import { withMeasures } from '@/messages/videoPoster'
 import { tempClientId } from '../socialApi'
+import { keptUntilAnswered } from './keptDrafts'
 import { isUnwritten, newPost, returnPost, type SubmittedPost, type WrittenPost } from './postDrafts'
 import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
 
@@ -69,13 +70,12 @@ export function usePostPublishing(
     try {
       const post = await prepare()
       if (!holds()) return
-      if (!isEdit) {
-        written = { ...draft, media: post.media, refused: post }
-        Object.assign(draft, newPost())
-        files.clearPendingFiles()
-        onSubmitted()
-      }
-      await submit(post)
+      if (isEdit) return void (await submit(post))
+      const sent = (written = { ...draft, media: post.media, refused: post })
+      Object.assign(draft, newPost())
+      files.clearPendingFiles()
+      onSubmitted()
+      await keptUntilAnswered(submit(post), () => returnPost(draft, sent))
     } catch {
       if (!holds()) return
       if (written) returnPost(draft, written)
