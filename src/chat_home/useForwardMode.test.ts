@@ -11,6 +11,7 @@ import { receive } from '@/messages/store/state'
 import type { Post } from '@/social/posts/postsApi'
 import { usePostsStore } from '@/social/posts/postsStore'
 import { useForwardMode } from './useForwardMode'
+import { publishOnWall } from './wallPosts'
 
 vi.mock('@/messages/repository/messages', async (original) => ({
   ...(await original<object>()),
@@ -119,6 +120,18 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
     { text: '', media: [], repost_of: { id: 'secret' } },
   ])
   expect(targets()).toEqual([])
+})
+
+it('publishes no words that have just become for friends only', async () => {
+  let visibility = 'everyone'
+  const author = { id: 'ben', nickname: 'ben' }
+  fakeService(() => ({ status: 200, body: { data: { id: 'pie', author, text: 'Pie', visibility } } }))
+  const posts = usePostsStore()
+  await posts.ensurePost('pie')
+  visibility = 'friends'
+  const publish = vi.spyOn(posts, 'createPost').mockResolvedValue({} as Post)
+  await publishOnWall({ ownerType: 'group', ownerId: '7', canPost: true }, [{ repostOf: 'pie' }], 'id')
+  expect(publish.mock.lastCall).toMatchObject([{ text: '', repost_of: { id: 'pie' } }])
 })
 
 it('keeps only those chosen whom the messages did not reach, and nobody who can not be written to', async () => {

@@ -69,7 +69,7 @@ export async function publishOnWall(
 
   async function contentOf(post: WallPost) {
     if (!('repostOf' in post)) return post
-    await posts.ensurePost(post.repostOf)
+    await posts.ensurePost(post.repostOf, 0) // its author may just have chosen other readers
     const shared = posts.postById(post.repostOf)
     if (!shared) throw new Error('The post is gone')
     const original = shared.repost_of ?? shared

@@ -219,8 +219,8 @@ export const usePostsStore = defineStore('posts', () => {
   onContactsBookInvalidated(() => keptAt.clear()) // friends see more
 
   /** Never fails. After a lost connection the next call asks again, and after a while whether it is as it was. */
-  async function ensurePost(postId: string): Promise<void> {
-    const isFresh = Date.now() - (keptAt.get(postId) ?? 0) < freshMs
+  async function ensurePost(postId: string, longestMs = freshMs): Promise<void> {
+    const isFresh = Date.now() - (keptAt.get(postId) ?? 0) < longestMs
     if (postId && !isFresh && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
   }
 
