@@ -1,11 +1,14 @@
 // The second half of wiring.ts: plugs together what is loaded with the messenger, not with the first screen.
 import { findCircleSource } from './bubbles/circleSource'
+import { loadRoomClient } from './calls/CallMediaRoom'
 import CallOverlay from './calls/CallOverlay.vue'
 import { useCallsStore } from './calls/callsStore'
 import { followCommunities } from './communities/communityEvents'
 import { communityUnder } from './communities/openCommunity'
 import { personCard } from './communities/personCard'
 import { useIncomingContactRequestsStore } from './contacts/incomingRequestsStore'
+import { canHold } from './core/lateFiles'
+import { isPhone } from './core/platform/device'
 import { fetchCurrentUser } from './core/session/useAuth'
 import { fillShell } from './core/shell/shellParts'
 import { lateComponent } from './core/ui/lateComponent'
@@ -25,7 +28,7 @@ provideThumbnailFiles(async (mediaId) => {
   return kept?.url ?? null
 })
 
-provideCallHandlers(async () => useCallsStore())
+provideCallHandlers(useCallsStore)
 keepUnsentBeyondPage()
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)
@@ -43,5 +46,10 @@ fillShell({
   communityOf: communityUnder,
   callScreen: CallOverlay,
 })
+
+// Where the rest can't be loaded ahead, the room client is: without it nobody could call or be called any more once a new
+// version has come.
+const roomClientMs = 5000 // the first chats need the line for themselves
+if (!isPhone() && !canHold()) setTimeout(() => void loadRoomClient().catch(() => {}), roomClientMs)
 
 personCard.value = lateComponent(() => import('./conversation_extras/info/PersonCard.vue'))

@@ -8,21 +8,14 @@ import { getStoredUserId } from './core/session/tokenStore'
 import { signOut } from './core/session/userSession'
 import { pages } from './pages'
 
-const roomClientMs = 5000 // the first chats need the line for themselves
-
 /**
  * In a browser the local database takes longest of all to start. Its engine loads beside the first page, not after it; as
- * long as nobody is signed in, after all else. Where the rest can't be loaded ahead, the room client is: without it nobody
- * could call or be called any more once a new version has come.
+ * long as nobody is signed in, after all else.
  */
 async function loadAhead(): Promise<void> {
   if (isPhone()) return
   const rest = loadLateFiles()
-  const isSignedIn = await getStoredUserId()
-  if (isSignedIn || (await rest)) await import('./data/sqlite/browser')
-  if (!isSignedIn || (await rest)) return
-  await new Promise((resolve) => setTimeout(resolve, roomClientMs))
-  await import('livekit-client')
+  if ((await getStoredUserId()) || (await rest)) await import('./data/sqlite/browser')
 }
 
 export function wire(): void {

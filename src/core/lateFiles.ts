@@ -40,7 +40,7 @@ function forgetFailed(event: Event): void {
 }
 
 /** Some browsers can't hold a script that they don't run, and some people pay for all that they load. */
-function canHold(): boolean {
+export function canHold(): boolean {
   const { connection } = navigator as { connection?: { saveData: boolean } }
   return !connection?.saveData && document.createElement('link').relList.supports('modulepreload')
 }

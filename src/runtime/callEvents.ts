@@ -21,10 +21,10 @@ export const isCallEvent = (event: RealtimeEvent): event is CallEvent => event.t
 
 export type CallHandlers = Record<(typeof handlers)[CallEvent['type']], (signal: CallSignal) => void>
 
-let load: () => Promise<CallHandlers | null> = async () => null
+let findStore: () => CallHandlers | null = () => null
 
-/** Called once by messengerWiring.ts. The store may be loaded with the first call. */
-export const provideCallHandlers = (loader: typeof load): void => void (load = loader)
+/** Called once by messengerWiring.ts. */
+export const provideCallHandlers = (find: typeof findStore): void => void (findStore = find)
 
 const incoming = createListeners<[]>('[callEvents] listener error:')
 
@@ -32,7 +32,4 @@ const incoming = createListeners<[]>('[callEvents] listener error:')
 export const onIncomingCall = incoming.add
 export const tellIncomingCall = incoming.call
 
-export async function onCallEvent({ type, payload }: CallEvent): Promise<void> {
-  const calls = await load()
-  calls?.[handlers[type]](payload)
-}
+export const onCallEvent = ({ type, payload }: CallEvent): void => findStore()?.[handlers[type]](payload)

@@ -32,7 +32,9 @@ router.onError(async (_error, to) => {
  * twice as long as the one before, until one opens.
  */
 async function startAgain(): Promise<void> {
-  if (!(await canReload())) return void waitForLine(retryMs).then(startAgain)
+  const isUp = await canReload()
+  if (router.currentRoute.value !== START_LOCATION) return // Back has led to a page that opened
+  if (!isUp) return void waitForLine(retryMs).then(startAgain)
   writeWindow(pauseKey, Math.min(2 * pauseMs, 60_000))
   location.reload()
 }
