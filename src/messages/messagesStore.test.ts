@@ -85,6 +85,22 @@ describe('a chat that is opened after a while', () => {
     expect(after.texts(chat)).toEqual(texts)
   })
 
+  it('has no hole before a new message that its reader goes to at once', async () => {
+    const sqlite = memorySqlite()
+    const texts = await writeMany(ben, 'before', 60)
+    const before = await start(anna, sqlite)
+    await before.open(chat)
+    await end(before)
+
+    texts.push(...(await writeMany(ben, 'away', 260)))
+    const newest = await write(ben, 'newest')
+    const after = await start(anna, sqlite)
+    after.messages.setActiveConversation(chat)
+    await after.messages.jumpToMessage(chat, newest, anna.id)
+    await vi.waitFor(async () => expect(await seen(after)).toEqual({ unread: 0, isRead: true }))
+    expect(after.texts(chat)).toEqual([...texts, 'newest'].slice(-after.texts(chat).length))
+  })
+
   it('shows what was edited, deleted, read and reacted to meanwhile, and keeps it', async () => {
     const sqlite = memorySqlite()
     const [edited, deleted, own] = [

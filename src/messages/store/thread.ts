@@ -121,10 +121,10 @@ async function load(
   try {
     const cached = await loadCachedThread(conversationId)
     if (!isCurrent()) return false
-    const reliable = Math.max(
-      unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages),
-      stretches.get(conversationId)?.newest ?? 0,
-    )
+    // After a jump the list may lie beyond a gap that only the cache knows of.
+    const reliable =
+      unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages) ||
+      (stretches.get(conversationId)?.newest ?? 0)
     if (cached.messages.length) {
       showCached(conversationId, cached.messages, reliable)
       firstLoads.delete(conversationId)
