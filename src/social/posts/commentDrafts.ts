@@ -12,7 +12,7 @@ export interface CommentDraft {
 export const commentDraftFor = createKeptDrafts<CommentDraft>({
   storageKey: 'parlivo-comment-drafts-v1',
   blank: () => ({ text: '', replyTo: null, next: null }),
-  isWritten: ({ text }) => text.trim() !== '',
+  isWritten: ({ text, next }) => text.trim() !== '' || Boolean(next),
 })
 
 /** What was written meanwhile follows it, unless that answers somebody else: then it waits until there is room. */
