@@ -113,7 +113,7 @@ it('lets somebody leave who does not wait for a slow answer', async () => {
   const ben = await Member.signsIn('ben', crypto.randomUUID())
   await ben.enters()
   await ben.looksAtIt()
-  await ben.meets('fault', { path: '/leave$', delay: 2000 })
+  await ben.meets('fault', { path: '/leave$', delay: 4000 })
   await ben.presses('Leave')
   await ben.confirms('Leave')
   await ben.waitsNoLonger()

@@ -56,15 +56,23 @@ class Visitor {
     await this.page.waitForFunction(() => !document.querySelector('template')?.content.firstElementChild)
   }
 
-  /** Answers how long the page waited each time before it was loaded anew. */
+  /** Answers how long each page waited for a file that it did not get, before it was loaded anew. */
   async waitsFor(path: string, files: RegExp, times: number) {
-    const loads: number[] = []
-    this.page.on('request', (request) => request.isNavigationRequest() && loads.push(performance.now()))
-    await this.page.route(files, (route) => route.fulfill({ status: 404 }))
+    const pauses: number[] = []
+    let missedAt: number | null = null
+    this.page.on('request', (request) => {
+      if (!request.isNavigationRequest() || missedAt === null) return
+      pauses.push(performance.now() - missedAt)
+      missedAt = null
+    })
+    await this.page.route(files, (route) => {
+      missedAt ??= performance.now()
+      return route.fulfill({ status: 404 })
+    })
     await this.page.goto(address + path)
-    await expect.poll(() => loads.length, { timeout: 20_000 }).toBe(times + 1)
+    await expect.poll(() => pauses.length, { timeout: 20_000 }).toBe(times)
     await this.page.unroute(files)
-    return loads.slice(1).map((time, index) => time - loads[index]!)
+    return pauses
   }
 
   presses = (name: string | RegExp) => this.page.getByRole('button', { name }).click()
@@ -147,7 +155,7 @@ it.each([
   async (_, files) => {
     const visitor = await Visitor.arrives()
     const [first, second] = await visitor.waitsFor('/rules', files, 2)
-    expect(second).toBeGreaterThan(1.5 * first!)
+    expect(second! - first!).toBeGreaterThan(1000)
     await visitor.sees('Rules')
   },
 )

@@ -34,13 +34,14 @@ class Listener extends Talker {
       .poll(async () => Number(await wave.getAttribute('aria-valuenow')))
       .toBeGreaterThan(share * 95)
   }
-  async watchesFilm() {
+  private readonly film = () => this.page.getByRole('button', { name: /^Video 0:/ }).last()
+  async sendsFilm() {
     await this.page.locator('input[type=file]').setInputFiles('service/pictures/river.webm')
     await this.presses('Send')
-    await this.page
-      .getByRole('button', { name: /^Video 0:/ })
-      .last()
-      .click()
+    await this.film().waitFor()
+  }
+  async watchesFilm() {
+    await this.film().click()
     await this.filmIs('playing')
   }
   filmIs = (state: 'playing' | 'paused') =>
@@ -85,6 +86,7 @@ it('plays on while its listener reads along, walks through the app and starts so
 it('sounds in one window at a time', async () => {
   const ben = await Listener.signsIn('ben', crypto.randomUUID())
   await ben.opens('Grace Miller')
+  await ben.sendsFilm() // the notes are too short to wait for it
   const beside = await ben.opensWindow()
   await beside.isWith('Grace Miller')
   const note = await beside.goesTo('Voice message')
