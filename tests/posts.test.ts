@@ -153,7 +153,7 @@ it('has the readers that its author sees on it, in each window and after a lost 
   const beside = await anna.opensWindow()
   await beside.edits('There is pie')
   await beside.choosesReaders('Everyone', 'Only me')
-  await beside.meets('fault', { method: 'PUT', path: '/posts/', delay: 1500 })
+  await beside.meets('fault', { method: 'PUT', path: '/posts/', delay: 3000 })
   await beside.presses('Publish')
   await beside.canChooseReaders('Only me', false)
   await beside.isSeenBy('There is pie', 'Visible only to you')

@@ -227,7 +227,7 @@ it('sends an answer that has failed to nobody else', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
   await anna.opensComments('Thursday is at my place')
-  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 1500 })
+  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 3000 })
   await anna.answers('New rule')
   await anna.says('You always win')
   await anna.answers('I bring the trains')
