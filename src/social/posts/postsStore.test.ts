@@ -311,6 +311,13 @@ it('says so when a post turns out to be gone', async () => {
   expect(places().filter((one) => one?.id === 'p')).toEqual([])
 })
 
+it('leaves what was written in a post on screen when the post is gone', async () => {
+  const { posts } = await everywhere({ 'PUT /posts/p': { status: 404 }, 'GET /posts/p': { status: 404 } })
+  await expect(posts.updatePost('p', draft)).rejects.toThrow()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(posts.postById('p')).toBeDefined()
+})
+
 it('shows what became of a post whose answer was lost', async () => {
   const own = (id: string, visibility: Post['visibility']) =>
     post(id, 10, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', visibility })

@@ -281,7 +281,10 @@ export const usePostsStore = defineStore('posts', () => {
 
   async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
     const before = postOf(postId)
-    const { text, visibility, updated_at, media } = answered(await unlessGone(postId, editPost(postId, body)))
+    const saving = editPost(postId, body)
+    // One that is gone stays on screen: what was written would go with it.
+    saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))
+    const { text, visibility, updated_at, media } = answered(await saving)
     patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
     for (const post of [...toRaw(records).values()])
