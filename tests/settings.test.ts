@@ -23,16 +23,11 @@ class Owner extends Talker {
     const { x, y, width, height } = (await button.boundingBox())!
     const finger = await this.page.context().newCDPSession(this.page)
     const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
-    const start = Date.now() / 1000
-    for (const pause of [0, 0.2]) {
-      // However long a busy machine takes for them
-      await finger.send('Input.dispatchTouchEvent', {
-        type: 'touchStart',
-        touchPoints,
-        timestamp: start + pause,
-      })
-      const end = start + pause + 0.05
-      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: end })
+    const now = Date.now() / 1000
+    // The times are those of a finger, however long a busy machine takes.
+    for (const timestamp of [now, now + 0.15]) {
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
     }
   }
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
