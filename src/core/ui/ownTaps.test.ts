@@ -13,7 +13,8 @@ beforeEach(() => {
   document.body.innerHTML = `
     <button id="plain"></button><button id="other"></button>
     <div data-own-tap><button id="yes"></button><button id="no"></button></div>
-    <button id="story" data-own-tap="1"></button>`
+    <button id="story" data-own-tap="1"></button>
+    <div id="picture" data-own-tap></div>`
 })
 
 function send(type: string, id: string, { x = 100, detail = 0 } = {}) {
@@ -70,4 +71,13 @@ it('a tap counts though its button comes to stand for something else under the f
   document.getElementById('story')!.dataset.ownTap = '2'
   send('click', 'story', { detail: 1 })
   expect(taken).toHaveBeenCalledOnce()
+})
+
+it('a finger may swipe at once what its tap has opened, though a second tap is not for that', () => {
+  const begun = vi.fn()
+  document.getElementById('picture')!.addEventListener('pointerdown', begun)
+  tap('plain')
+  tap('picture')
+  expect(begun).toHaveBeenCalledOnce()
+  expect(taken.mock.calls.flat()).toEqual(['plain'])
 })
