@@ -36,8 +36,9 @@ export function keepTapsApart(): void {
         (isPress ? owner.subject !== last.owner.subject : last.isStray))
     if (isStray) {
       event.preventDefault()
-      // A press beside the buttons may begin a swipe, which is meant for what is there now.
-      if (!isPress || (event.target as Element).closest('button')) event.stopImmediatePropagation()
+      // A press beside the controls may begin a swipe, which is meant for what is there now.
+      if (!isPress || (event.target as Element).closest('button, [role=slider]'))
+        event.stopImmediatePropagation()
     }
     // A third one after a stray one would be for the first one's owner, too.
     if (isPress) last = { timeStamp, clientX, clientY, isStray, owner: isStray ? last.owner : owner }
