@@ -48,7 +48,8 @@ export function createKeptDrafts<Draft extends object>({ storageKey, blank, isWr
   addEventListener('pagehide', ({ persisted }) => {
     const userId = getSessionUserId()
     if (!isBack || !userId) return // nobody has asked for those of the last time yet, or who wrote them has left
-    for (const writeAgain of persisted ? [] : unanswered) {
+    // Each comes before what stands there: the last one first.
+    for (const writeAgain of persisted ? [] : [...unanswered].reverse()) {
       unanswered.delete(writeAgain)
       writeAgain()
     }
