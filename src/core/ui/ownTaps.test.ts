@@ -14,7 +14,7 @@ beforeEach(() => {
     <button id="plain"></button><button id="other"></button>
     <div data-own-tap><button id="yes"></button><button id="no"></button></div>
     <button id="story" data-own-tap="1"></button>
-    <div id="picture" data-own-tap></div>`
+    <div data-own-tap><div id="picture"></div><div id="wave" role="slider"></div></div>`
 })
 
 function send(type: string, id: string, { x = 100, detail = 0 } = {}) {
@@ -73,11 +73,14 @@ it('a tap counts though its button comes to stand for something else under the f
   expect(taken).toHaveBeenCalledOnce()
 })
 
-it('a finger may swipe at once what its tap has opened, though a second tap is not for that', () => {
+it.each([
+  ['swipe at once what its tap has opened', 'picture', 1],
+  ['not play at once what has come under it', 'wave', 0],
+])('a finger may %s, and a second tap is for neither', (_, id, times) => {
   const begun = vi.fn()
-  document.getElementById('picture')!.addEventListener('pointerdown', begun)
+  document.getElementById(id)!.addEventListener('pointerdown', begun)
   tap('plain')
-  tap('picture')
-  expect(begun).toHaveBeenCalledOnce()
+  tap(id)
+  expect(begun).toHaveBeenCalledTimes(times)
   expect(taken.mock.calls.flat()).toEqual(['plain'])
 })
