@@ -47,6 +47,11 @@ class Caller extends Talker {
 
   rings = (name: string) => this.page.getByRole('dialog', { name }).getByText('Incoming call…').waitFor()
   isQuiet = () => this.call().waitFor({ state: 'detached' })
+  /** Without being told how the call ended, which its user knows */
+  async ringsNoMore() {
+    await this.page.getByText('Incoming call…').waitFor({ state: 'detached' })
+    await this.isUndisturbed()
+  }
   isUndisturbed = async () => expect(await this.call().count()).toBe(0)
   /** How the call ended; then its screen is closed. */
   async isTold(reason: string) {
@@ -146,7 +151,7 @@ it('calls back, is declined, and gives up', async () => {
   const before = await anna.pastCalls()
   await ben.presses('Decline')
   await anna.isTold('Contact declined the call')
-  await besideBen.isUndisturbed()
+  await besideBen.ringsNoMore()
   await expect.poll(anna.pastCalls).toBe(before + 1)
   for (const one of [anna, ben]) expect(await one.devices()).toEqual([0, 0])
 })

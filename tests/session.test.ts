@@ -48,9 +48,11 @@ class Device {
     await this.visits('/login')
     await this.presses('Sign in with a password')
     await this.presses('Sign up')
+    const isFree = this.page.waitForResponse(/nickname-available/) // while it is asked, the button rests
     await this.page.getByLabel('Nickname', { exact: true }).last().fill(nickname)
     for (const label of ['Password', 'Confirm your password'])
       await this.page.getByLabel(label, { exact: true }).last().fill(password)
+    await isFree
     await this.presses('Sign up')
     await this.sees('Pick a nickname')
   }
