@@ -94,6 +94,7 @@ it('mutes a chat by a swipe that goes far enough, and opens it by a tap only', a
 it('keeps search and filter under an open chat, after which Back closes the search, then leaves', async () => {
   const anna = await Person.signsIn('anna', newWorld())
   await anna.goesToContacts()
+  await anna.isAt('/contacts')
   await anna.presses('Chats')
   await anna.presses('Direct')
   await anna.presses('Search')
