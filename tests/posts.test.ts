@@ -166,6 +166,39 @@ it('has the readers that its author sees on it, in each window and after a lost 
   await beside.isSeenBy('There is pie', 'Visible to friends')
 })
 
+it('keeps what its author has changed on another device', async () => {
+  const world = crypto.randomUUID()
+  const [phone, desk] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('anna', world)])
+  await phone.goesTo('profile')
+  await phone.publishes('The door code is 1234')
+  await phone.sees('The door code is 1234')
+  await desk.goesTo('profile')
+  await desk.sees('The door code is 1234')
+  await phone.edits('The door code is 1234')
+  await phone.choosesReaders('Everyone', 'Only me')
+  await phone.presses('Publish')
+  await phone.isSeenBy('The door code is 1234', 'Visible only to you')
+
+  await desk.rewrites('The door code is 1234', 'Ask me for the code')
+  await desk.isSeenBy('Ask me for the code', 'Visible only to you')
+  await phone.edits('The door code is 1234')
+  await phone.choosesReaders('Only me', 'Friends')
+  await phone.presses('Publish')
+  await phone.isSeenBy('Ask me for the code', 'Visible to friends')
+})
+
+it('is there once, for those whom its author chose last, though its answers were lost', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('profile')
+  await anna.meets('fault', { method: 'POST', path: '/posts$', lose: true, times: 2 })
+  await anna.publishes('There is pie')
+  await anna.writesFor('Everyone')
+  await anna.choosesReaders('Everyone', 'Only me')
+  await anna.presses('Publish')
+  await anna.isSeenBy('There is pie', 'Visible only to you')
+  await anna.sees('There is pie', 1)
+})
+
 it('is gone from the screens of those who are no friends any more', async () => {
   const world = crypto.randomUUID()
   const [anna, ben] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('ben', world)])

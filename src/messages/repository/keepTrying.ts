@@ -3,10 +3,10 @@ import { messengerRealtime } from '@/data/realtime/client'
 const pausesMs = { first: 2000, longest: 60_000 }
 
 /** Tries again as long as it fails and the failure is `worthIt`, after longer and longer pauses. A new connection ends them. */
-export async function keepTrying(
-  work: () => Promise<void>,
+export async function keepTrying<Result>(
+  work: () => Promise<Result>,
   worthIt: (error: unknown) => boolean,
-): Promise<void> {
+): Promise<Result> {
   let pause = pausesMs.first
   let resume = () => {}
   const stop = messengerRealtime.onConnectionOpen(() => {

@@ -5,19 +5,28 @@ import type { PostComment } from './postsApi'
 export interface CommentDraft {
   text: string
   replyTo: PostComment | null
+  /** It was sent when these were there, and nobody knows whether it arrived. */
+  known: string[] | null
   /** Could not be sent while an answer to somebody else was written here. There is one at most, as one is sent at a time. */
   next: Omit<CommentDraft, 'next'> | null
 }
 
+export const noComment = { text: '', replyTo: null, known: null }
+
 export const commentDraftFor = createKeptDrafts<CommentDraft>({
   storageKey: 'parlivo-comment-drafts-v1',
-  blank: () => ({ text: '', replyTo: null, next: null }),
+  blank: () => ({ ...noComment, next: null }),
   isWritten: ({ text, next }) => text.trim() !== '' || Boolean(next),
 })
 
 /** What was written meanwhile follows it, unless that answers somebody else: then it waits until there is room. */
-export function returnComment(postId: string, { text, replyTo }: CommentDraft): void {
+export function returnComment(postId: string, { text, replyTo, known }: CommentDraft): void {
   const draft = commentDraftFor(postId)
-  if (draft.text.trim() && draft.replyTo?.id !== replyTo?.id) draft.next = { text, replyTo }
-  else Object.assign(draft, { text: [text, draft.text].filter((part) => part.trim()).join('\n'), replyTo })
+  if (draft.text.trim() && draft.replyTo?.id !== replyTo?.id) draft.next = { text, replyTo, known }
+  else
+    Object.assign(draft, {
+      text: [text, draft.text].filter((part) => part.trim()).join('\n'),
+      replyTo,
+      known,
+    })
 }

@@ -1,11 +1,10 @@
 // The comments under posts: the part of the posts store that is about them.
 import { shallowReactive } from 'vue'
-import { statusOf } from '@/core/errors'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import { prose } from '@/data/wireFields'
 import { createLoadedList, type LoadedList } from '../loadedList'
-import { answered, isUnconfirmed, tempClientId } from '../socialApi'
+import { answered, isUnanswered, isUnconfirmed, tempClientId } from '../socialApi'
 import {
   deletePostComment,
   fetchPostComments,
@@ -18,19 +17,11 @@ import {
 } from './postsApi'
 import { createPromptChanges } from './promptChanges'
 
-/** The service's texts are shown as `prose`, and what is written here is not yet. */
-const saysTheSame = (one: PostComment, other: PostComment): boolean =>
-  one.author.id === other.author.id &&
-  prose(one.text) === prose(other.text) &&
-  (one.parent_id ?? null) === (other.parent_id ?? null)
-
 /** `recount` is told how many comments a post has now. */
 export function createPostComments(recount: (postId: string, next: (count: number) => number) => void) {
   const lists = new Map<string, LoadedList<PostComment>>()
   const sending = shallowReactive(new Set<string>())
   const deleting = new Set<string>()
-  /** By post what was written last without an answer, and what was there before it */
-  const unanswered = new Map<string, { draft: PostComment; known: readonly PostComment[] }>()
   const changes = createPromptChanges()
 
   /** Oldest first, with what is on its way at the end. */
@@ -54,21 +45,23 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
     if (holds()) recount(postId, () => list.items.value.length)
   }
 
-  /** What is sent again may be there already: the service knows no comment by an id of ours. */
-  async function findTaken(draft: PostComment): Promise<PostComment | undefined> {
-    const { post_id: postId } = draft
-    const lost = unanswered.get(postId)
-    const isRepeated = lost && saysTheSame(lost.draft, draft)
-    if (isRepeated) await commentsOf(postId).refresh()
-    unanswered.delete(postId)
-    if (!isRepeated) return undefined
-    const before = new Set(lost.known.map(({ id }) => id))
-    return commentsOf(postId).items.value.find(
-      (one) => !isUnconfirmed(one.id) && !before.has(one.id) && saysTheSame(one, draft),
+  /** The reader's comment that says this, if it has come since there were only the `known` ones. */
+  const sentComment = ({ post_id, text, parent_id = null }: CommentInput, known: readonly string[]) =>
+    commentsOf(post_id).items.value.find(
+      (one) =>
+        !isUnconfirmed(one.id) &&
+        !known.includes(one.id) &&
+        one.author.id === selfPostAuthor().id &&
+        prose(one.text) === prose(text) && // as the service's texts are shown
+        (one.parent_id ?? null) === parent_id,
     )
-  }
 
-  async function addComment({ post_id, text, parent_id = null }: CommentInput): Promise<void> {
+  /**
+   * Where no answer came it may be there all the same, and the service knows no comment by an id of ours: the list is asked.
+   * Whoever tries again names those that were `known` before the first try.
+   */
+  async function addComment(input: CommentInput, known: readonly string[] | null = null): Promise<void> {
+    const { post_id, text, parent_id = null } = input
     const draft: PostComment = {
       id: tempClientId(),
       post_id,
@@ -79,18 +72,26 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
       created_at: new Date().toISOString(),
     }
     const list = commentsOf(post_id)
-    const known = list.items.value
-    list.change([...known, draft])
+    const before = known ?? (list.isLoaded.value ? list.items.value.map(({ id }) => id) : null)
+    list.change([...list.items.value, draft])
     recount(post_id, (count) => count + 1)
     sending.add(post_id)
     const withoutDraft = (sent?: PostComment) =>
       list.items.value.filter(({ id }) => id !== draft.id && id !== sent?.id)
+    const find = async () => {
+      if (before) await list.refresh()
+      return before && sentComment(input, before)
+    }
+    const send = () =>
+      sendPostComment(input).catch(async (error) => {
+        const sent = isUnanswered(error) && (await find().catch(() => null))
+        if (sent) return sent
+        throw error
+      })
     try {
-      const sent = (await findTaken(draft)) ?? answered(await sendPostComment({ post_id, text, parent_id }))
+      const sent = (known && (await find())) ?? answered(await send())
       list.change([...withoutDraft(sent), sent])
     } catch (error) {
-      if (statusOf(error) === undefined && list.isLoaded.value && !unanswered.has(post_id))
-        unanswered.set(post_id, { draft, known })
       if (list.items.value.includes(draft)) {
         list.change(withoutDraft())
         recount(post_id, (count) => count - 1)
@@ -134,7 +135,7 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
 
   onUserDataReset(() => {
     for (const list of lists.values()) list.reset()
-    for (const held of [lists, unanswered, sending, deleting, changes]) held.clear()
+    for (const held of [lists, sending, deleting, changes]) held.clear()
   })
 
   return {
@@ -143,6 +144,7 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
     commentsLoaded: (postId: string): boolean => commentsOf(postId).isLoaded.value,
     sendingComment: (postId: string): boolean => sending.has(postId),
     ensureComments: (postId: string): Promise<void> => commentsOf(postId).ensure(),
+    sentComment,
     refreshComments,
     addComment,
     deleteComment,

@@ -1,7 +1,8 @@
 // The post that is being written on each wall. What could not be published is there again.
 import { emptyPollForm, type PollForm } from '@/messages/pollForm'
 import { createKeptDrafts } from './keptDrafts'
-import { postVisibilities, type PostDraft, type PostMedia, type PostVisibility } from './postsApi'
+import type { PostContent, PostDraft, PostMedia } from './postsApi'
+import { postVisibilities, type PostVisibility } from './postVisibilities'
 
 export interface WrittenPost {
   text: string
@@ -23,7 +24,7 @@ export const newPost = ({
   text = '',
   visibility = 'everyone',
   media = [],
-}: Partial<Omit<PostDraft, 'poll'>> = {}): WrittenPost => ({
+}: Partial<PostContent> = {}): WrittenPost => ({
   text,
   visibility,
   media: [...media],

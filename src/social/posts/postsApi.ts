@@ -18,10 +18,7 @@ import {
   type Fields,
 } from '@/data/wireFields'
 import { askSocial, authored, type Author } from '../socialApi'
-
-/** The widest audience first */
-export const postVisibilities = ['everyone', 'friends', 'nobody'] as const
-export type PostVisibility = (typeof postVisibilities)[number]
+import type { PostVisibility } from './postVisibilities'
 
 export interface PostMedia {
   media_id: string
@@ -97,10 +94,14 @@ export interface PostPage {
   next_cursor?: string | null
 }
 
-export interface PostDraft {
+/** What its author can change in a post */
+export interface PostContent {
   text: string
   visibility: PostVisibility
   media: PostMedia[]
+}
+
+export interface PostDraft extends PostContent {
   poll: PostPollDraft | null
 }
 
@@ -231,7 +232,7 @@ export const publishPost = async ({
   )
 
 /** An answer that says nothing of pictures leaves those that were sent. */
-export async function editPost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<Post | null> {
+export async function editPost(postId: string, body: PostContent): Promise<Post | null> {
   const answer = fieldsOf(await askSocial('put', postPath(postId), body))
   return postFromWire(answer && { ...answer, media: answer.media ?? body.media })
 }
@@ -311,4 +312,14 @@ export function toggleReactionList(list: readonly PostReaction[], emoji: string)
   if (!old.me) return list.map((one) => (one === old ? { emoji, count: old.count + 1, me: true } : one))
   const others = list.filter((one) => one !== old)
   return old.count > 1 ? [...others, { emoji, count: old.count - 1, me: false }] : others
+}
+
+/** What was written since the post was as `before`. In the rest it is as it is `now`: changed elsewhere, perhaps. */
+export function changesOver(now: PostContent, written: PostContent, before: PostContent): PostContent {
+  const idsOf = ({ media }: PostContent) => media.map(({ media_id }) => media_id).join()
+  return {
+    text: written.text === before.text ? now.text : written.text,
+    visibility: written.visibility === before.visibility ? now.visibility : written.visibility,
+    media: idsOf(written) === idsOf(before) ? now.media : written.media,
+  }
 }

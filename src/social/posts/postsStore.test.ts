@@ -98,6 +98,7 @@ it('shows a reaction, a vote, an edit and a deletion wherever the post stands', 
   const { posts, places } = await everywhere({
     'POST /posts/r/reactions': data(reactions),
     'POST /posts/p/vote': data({ poll: voted }),
+    'GET /posts/p': data(post('p')),
     'PUT /posts/p': data(post('p', 10, { text: 'new' })),
     'DELETE /posts/p': { status: 204 },
   })
@@ -191,7 +192,7 @@ it('goes on page by page, without a post twice, and counts a view once', async (
 it('shows a new post at once, on its wall and in the feed, and not when it could not be sent', async () => {
   const own = post('new', 12, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna' })
   const answer = held<Reply>()
-  const replies = [answer.promise, null]
+  const replies = [answer.promise, { status: 500 }]
   serve({
     'GET /posts/feed': page([post('old')]),
     'GET /users/anna/posts': page([]),
@@ -255,7 +256,7 @@ it('keeps no comment that was not sent, and still loads those of others', async 
 it('writes no comment twice when only the answer was lost', async () => {
   const text = `+1${'\u0301'.repeat(9)}` // more accents than are shown
   const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text })
-  const lists = [[mine('old')], null, [mine('old'), mine('new')]]
+  const lists = [[mine('old')], null, null, ...['new', 'next'].map((id) => [mine('old'), mine(id)])]
   const calls = serve({
     'GET /posts/p/comments': () => {
       const comments = lists.shift()
@@ -265,12 +266,14 @@ it('writes no comment twice when only the answer was lost', async () => {
   })
   const posts = usePostsStore()
   await posts.ensureComments('p')
-  const send = () => posts.addComment({ post_id: 'p', text })
+  const send = (known?: string[]) => posts.addComment({ post_id: 'p', text }, known)
   await expect(send()).rejects.toThrow()
-  await expect(send()).rejects.toThrow() // still no connection
-  await send()
+  await expect(send(['old'])).rejects.toThrow() // still no connection
+  await send(['old'])
   expect(ids(posts.commentsFor('p'))).toEqual(['old', 'new'])
-  expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(1)
+  await send() // the next one, and only its answer is lost
+  expect(ids(posts.commentsFor('p'))).toEqual(['old', 'next'])
+  expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(2)
 })
 
 it('has what others wrote since, and nothing that they deleted, however far down', async () => {
@@ -318,9 +321,45 @@ it('leaves what was written in a post on screen when the post is gone', async ()
   expect(posts.postById('p')).toBeDefined()
 })
 
+const own = (id: string, visibility: Post['visibility'], more: Partial<Post> = {}) =>
+  post(id, 10, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', visibility, ...more })
+
+it.each([
+  ['a word', { text: 'b' }],
+  ['the audience', { visibility: 'friends' as const }],
+  ['the pictures', { media: [{ media_id: 'cat', kind: 'image' as const }] }],
+])('whoever mends %s leaves the rest as it was changed on another device', async (_, mended) => {
+  const known = own('p', 'everyone', { text: 'The code is 1234 ' })
+  const now = own('p', 'nobody', { text: 'Come in', media: [{ media_id: 'lake', kind: 'image' }] })
+  const sent: unknown[] = []
+  serve({
+    'GET /users/anna/posts': page([known]),
+    'GET /posts/p': data(now),
+    'PUT /posts/p': ({ body }) => (sent.push(body), data({ ...now, ...mended })),
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'anna')
+  await posts.updatePost('p', { text: known.text.trim(), visibility: 'everyone', media: [], ...mended })
+  const { text, visibility, media } = now
+  expect(sent).toMatchObject([{ text, visibility, media, ...mended }])
+  expect(posts.postById('p')).toMatchObject({ ...now, ...mended })
+})
+
+it('a post that comes again is there once, for those whom its author has chosen since', async () => {
+  const replies = [null, data(own('p', 'everyone'))]
+  const sent: unknown[] = []
+  serve({
+    'POST /posts': ({ body }) => (sent.push(body), replies.shift()!),
+    'GET /posts/p': data(own('p', 'everyone')),
+    'PUT /posts/p': ({ body }) => data(own('p', (body as Post).visibility)),
+  })
+  const posts = usePostsStore()
+  await posts.createPost({ ...draft, visibility: 'nobody', client_id: 'tmp-1' })
+  expect(sent).toEqual(Array(2).fill(expect.objectContaining({ client_id: 'tmp-1' })))
+  expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', visibility: 'nobody' }])
+})
+
 it('shows what became of a post whose answer was lost', async () => {
-  const own = (id: string, visibility: Post['visibility']) =>
-    post(id, 10, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', visibility })
   const walls = [[own('old', 'nobody')], [own('new', 'everyone'), own('old', 'everyone')]]
   serve({
     'GET /users/anna/posts': () => page(walls.shift()!),

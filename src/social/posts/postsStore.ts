@@ -10,9 +10,11 @@ import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
 import { onContactsBookInvalidated } from '@/data/realtime/contacts'
 import { parseTimestampMs } from '@/data/timestamps'
+import { keepTrying } from '@/messages/repository/keepTrying'
 import { answered, isUnanswered, tempClientId } from '../socialApi'
 import { applyPollVote } from './pollVote'
 import {
+  changesOver,
   createRepost,
   deletePost,
   editPost,
@@ -29,6 +31,7 @@ import {
   votePostPoll,
   wallKey,
   type Post,
+  type PostContent,
   type PostDraft,
   type PostInput,
   type PostPage,
@@ -245,6 +248,8 @@ export const usePostsStore = defineStore('posts', () => {
     const { client_id = tempClientId(), owner_type = 'user' } = input
     const owner_id = input.owner_id ?? (owner_type === 'user' ? (currentUser.value?.id ?? '') : '')
     const now = new Date().toISOString()
+    const holds = holdSession()
+    let triesLeft = 2
     sending.add(client_id)
     upsert({
       id: client_id,
@@ -265,9 +270,15 @@ export const usePostsStore = defineStore('posts', () => {
       updated_at: now,
     })
     try {
-      const post = answered(await publishPost({ ...input, client_id, owner_type, owner_id }))
+      // Perhaps only the answer was lost: the service takes a post once under its id.
+      const publish = async () =>
+        holds() ? publishPost({ ...input, client_id, owner_type, owner_id }) : null
+      const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
       drop(client_id)
       upsert(post)
+      // It has been there since an earlier try, which was for others.
+      if (owner_type === 'user' && post.visibility !== input.visibility)
+        await updatePost(post.id, { ...post, visibility: input.visibility })
       return post
     } catch (error) {
       drop(client_id)
@@ -279,9 +290,14 @@ export const usePostsStore = defineStore('posts', () => {
     }
   }
 
-  async function updatePost(postId: string, body: Omit<PostDraft, 'poll'>): Promise<void> {
+  /** Only what was changed here: the rest may be otherwise by now, from another device. */
+  async function updatePost(postId: string, body: PostContent): Promise<void> {
     const before = postOf(postId)
-    const saving = editPost(postId, body)
+    const saving = fetchPost(postId).then((answer) => {
+      const now = answered(answer)
+      const { text, visibility, media } = before ?? now
+      return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }))
+    })
     // One that is gone stays on screen: what was written would go with it.
     saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))
     const { text, visibility, updated_at, media } = answered(await saving)

@@ -113,7 +113,7 @@ it('a poll that comes back to another one stays as text', async () => {
   expect(draft).toMatchObject({ text: 'Tea?\nYes\nNo', hasPoll: true, poll: { question: 'Pie?' } })
 })
 
-it('sends an unchanged post as the same one', async () => {
+it('sends a post as the same one until it says something else', async () => {
   const { draft, publish } = openComposer()
   const ids: string[] = []
   submit.mockImplementation(async ({ client_id }) => {
@@ -122,6 +122,7 @@ it('sends an unchanged post as the same one', async () => {
   })
   draft.text = 'Once'
   await publish()
+  draft.visibility = 'nobody'
   await publish()
   draft.text = 'Twice'
   await publish()

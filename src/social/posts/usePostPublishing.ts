@@ -25,9 +25,10 @@ function pollOf({ hasPoll, poll }: WrittenPost) {
   return draft && { ...draft, question: draft.question || t('posts.composer.pollQuestion') }
 }
 
-/** Sent again unchanged it is the same post: perhaps only the answer was lost. */
+/** Sent again it is the same post, though perhaps for others: only the answer may have been lost. */
 function withClientId(post: PostDraft, refused: SubmittedPost | null): SubmittedPost {
-  const isSame = refused && JSON.stringify({ ...refused, client_id: undefined }) === JSON.stringify(post)
+  const wordsOf = ({ text, media, poll }: PostDraft) => JSON.stringify([text, media, poll])
+  const isSame = refused && wordsOf(refused) === wordsOf(post)
   return { ...post, client_id: isSame ? refused.client_id : tempClientId() }
 }
 
