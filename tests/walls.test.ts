@@ -106,6 +106,10 @@ class Neighbour extends Talker {
     await this.tapsAgain(this.commentButton(comment, 'Delete'))
   }
   readsComment = (text: string) => this.comments().getByRole('article').filter({ hasText: text }).waitFor()
+  countsComments = (text: string, count: number) =>
+    expect.poll(() => this.comments().getByRole('article').filter({ hasText: text }).count()).toBe(count)
+  /** The comment before has arrived. */
+  canSayMore = () => expect.poll(() => this.comments().locator('[type=submit]').isEnabled()).toBe(true)
 
   async forwards(text: string, to: string) {
     await this.row(text).locator('[data-bubble]').click({ button: 'right' })
@@ -194,8 +198,8 @@ it('keeps what could not be published, and publishes it once', async () => {
   await anna.sees('Could not publish the post')
   await anna.countsPosts('The cat wins', 0)
 
-  // The service has the post, but its answer is lost.
-  await anna.meets('fault', { method: 'POST', path: '/posts$', lose: true })
+  // The service has the post, but its answers are lost.
+  await anna.meets('fault', { method: 'POST', path: '/posts$', lose: true, times: 2 })
   await anna.publishes()
   await anna.sees('Could not publish the post')
   await anna.presses('Back')
@@ -237,6 +241,25 @@ it('sends an answer that has failed to nobody else', async () => {
   await anna.readsComment('All of them?')
   await anna.hasBegunComment('You always win')
   await anna.sees('Reply Grace Miller')
+})
+
+it('has each comment once, though its answer was lost or came after a reload', async () => {
+  const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
+  await anna.opensWall(group)
+  await anna.opensComments('Thursday is at my place')
+  await anna.meets('fault', { method: 'POST', path: '/comments$', lose: true, delay: 1000 })
+  await anna.says('I bring cups')
+  await anna.beginsComment('And plates')
+  await anna.canSayMore()
+  await anna.hasBegunComment('And plates')
+  await anna.countsComments('I bring cups', 1)
+
+  await anna.meets('fault', { method: 'POST', path: '/comments$', delay: 1000 })
+  await anna.says('Or forks')
+  await anna.reloads()
+  await anna.opensComments('Thursday is at my place')
+  await anna.countsComments('Or forks', 1)
+  await anna.hasBegunComment('')
 })
 
 it('takes a picture that is dropped on it, and no folder', async () => {
