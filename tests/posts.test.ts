@@ -72,6 +72,25 @@ class Reader extends Talker {
     await this.presses('Cancel')
     await this.page.goBack()
   }
+  /** As on iPhones, whose browser learned it late. */
+  hasBrowserThatLosesThePlace = () =>
+    this.page.addInitScript(() => {
+      CSS.supports = () => false
+      const style = '<style>* { overflow-anchor: none !important }</style>'
+      addEventListener('DOMContentLoaded', () => document.head.insertAdjacentHTML('beforeend', style))
+    })
+  private readonly placeOf = (text: string) =>
+    this.posts(text)
+      .first()
+      .evaluate((post) => Math.round(post.getBoundingClientRect().top))
+  async readsOnWhile(text: string, more: () => Promise<void>) {
+    await this.posts(text)
+      .first()
+      .evaluate((post) => post.scrollIntoView())
+    const place = await this.placeOf(text)
+    await more()
+    expect(Math.abs((await this.placeOf(text)) - place)).toBeLessThan(3)
+  }
   isAt = (text: string) =>
     expect
       .poll(() =>
@@ -142,6 +161,21 @@ it('leads back from the chats to the post that was to be shared', async () => {
   await anna.goesTo('feed')
   await anna.thinksBetterOfSharing('Спорим давно')
   await anna.isAt('Спорим давно')
+})
+
+it('stays where it is read when others come in above it', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('ben', world)])
+  await anna.hasBrowserThatLosesThePlace()
+  await anna.goesTo('feed')
+  await anna.sees('Спорим давно')
+  await ben.goesTo('profile')
+  await anna.readsOnWhile('Спорим давно', async () => {
+    await ben.publishes('There is pie')
+    await ben.sees('There is pie')
+    await anna.meets('close-sockets', {})
+    await anna.sees('There is pie')
+  })
 })
 
 it('has the readers that its author sees on it, in each window and after a lost answer', async () => {
