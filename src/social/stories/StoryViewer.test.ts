@@ -211,6 +211,21 @@ it('takes away the story that was deleted, not the one that plays when the answe
   expect(document.querySelectorAll('.bar')).toHaveLength(2)
 })
 
+it.each([
+  ['finger', () => new PointerEvent('pointerdown', { bubbles: true })],
+  ['key', () => new KeyboardEvent('keydown', { key: ' ', bubbles: true })],
+])('deletes what was pressed by a %s, though the next one has begun', async (_, begin) => {
+  await open([story('1'), story('2'), story('3')])
+  button(remove).dispatchEvent(begin())
+  await pass(8200)
+  button(remove).click()
+  await pass(10)
+  expect(shown()).toBe('2')
+  button(remove).click()
+  await pass(10)
+  expect(shown()).toBe('3')
+})
+
 it('goes on without a story that its author has deleted meanwhile', async () => {
   const stories = ['1', '2', '3', '4'].map((id) => ({ ...story(id), is_mine: false }))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
