@@ -1,9 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
 import { held } from '@/core/session/fakeService'
 import { beginUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError, chatRequest } from '@/data/chatTransport'
+import { addStickerRecent } from '@/messages/stickerRecents'
+import MessengerStickerPicker from './MessengerStickerPicker.vue'
 import { fetchDiscoverStickerPacks, parseStickerPack } from './stickerApi'
 import {
   isStickerFavorite,
@@ -140,4 +143,23 @@ it('adds and removes favourites at once, and takes back what the service refuses
   answers['GET /favorites'] = [...full, { media_id: 'ninth' }]
   await refreshStickerFavorites()
   expect(stickerFavorites.value).toHaveLength(8)
+})
+
+it('leaves the recent ones where they are while several are sent', async () => {
+  const send = (emoji: string) => addStickerRecent({ mediaId: emoji, emoji })
+  const shown = () => [...document.querySelectorAll('.cell')].map((cell) => cell.getAttribute('aria-label'))
+  const open = () => {
+    document.body.innerHTML = '<div></div>'
+    createApp(MessengerStickerPicker).mount('div')
+  }
+  answers['GET /packs'] = []
+  await useStickersStore().loadInstalled()
+  send('☕')
+  send('🫖')
+  open()
+  send('☕')
+  await nextTick()
+  expect(shown()).toEqual(['🫖', '☕'])
+  open()
+  expect(shown()).toEqual(['☕', '🫖'])
 })
