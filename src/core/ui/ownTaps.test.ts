@@ -43,6 +43,15 @@ it.each([
   expect(taken.mock.calls.flat()).toEqual(counts ? [first, second] : [first])
 })
 
+it.each([
+  ['soon reaches what is there now', 'plain', 3],
+  ['never reaches what has an owner', 'story', 0],
+])('a finger that has closed something and goes on tapping %s', (_, id, times) => {
+  tap('no')
+  for (let round = 0; round < 4; round++) tap(id)
+  expect(taken).toHaveBeenCalledTimes(1 + times)
+})
+
 it('a second tap on a button is not for what it has come to stand for', () => {
   tap('story')
   document.getElementById('story')!.dataset.ownTap = '2'

@@ -20,6 +20,7 @@ export function keepTapsApart(): void {
     clientX: 0,
     clientY: 0,
     isStray: false,
+    countedAt: -Infinity,
     owner: {} as ReturnType<typeof ownerOf>,
   }
   let last = none
@@ -28,8 +29,10 @@ export function keepTapsApart(): void {
     const isPress = type === 'pointerdown' // some things act on it, and may be gone before there is a click
     if (isPress ? button : !detail) return // no tap, but a mouse that asks for a menu, or a key
     const owner = ownerOf(event)
+    // Whoever goes on tapping means what is there now, unless it can't be taken back.
+    const since = isPress && !owner.element ? last.countedAt : last.timeStamp
     const isStray =
-      timeStamp - last.timeStamp < quickMs &&
+      timeStamp - since < quickMs &&
       Math.hypot(clientX - last.clientX, clientY - last.clientY) < nearPx &&
       // The click of a press counts though its subject has changed meanwhile: one hangs up while the other answers.
       (owner.element !== last.owner.element ||
@@ -40,8 +43,10 @@ export function keepTapsApart(): void {
       if (!isPress || (event.target as Element).closest('button, [role=slider]'))
         event.stopImmediatePropagation()
     }
+    if (!isPress) return
     // A third one after a stray one would be for the first one's owner, too.
-    if (isPress) last = { timeStamp, clientX, clientY, isStray, owner: isStray ? last.owner : owner }
+    const counted = isStray ? last : { owner, countedAt: timeStamp }
+    last = { ...counted, timeStamp, clientX, clientY, isStray }
   }
   addEventListener('pointerdown', onTap, { capture: true })
   addEventListener('click', onTap, { capture: true })
