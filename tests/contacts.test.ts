@@ -16,6 +16,9 @@ class Acquaintance extends Talker {
     expect
       .poll(async () => (await this.page.getByRole('button', { name: button }).boundingBox())?.y ?? -1)
       .toBeGreaterThan(0)
+  private readonly ring = (name: string) => this.card(name).locator('.storied')
+  canWatch = (name: string) => this.ring(name).waitFor()
+  canNotWatch = (name: string) => this.ring(name).waitFor({ state: 'detached' })
   hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
   isAt = (name: string) => this.card(name).locator(':focus').waitFor()
   hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
@@ -64,6 +67,20 @@ it('removes or blocks a contact once that is confirmed, and goes on from the nex
   await anna.picks('Blocked')
   await anna.does('Unblock', 'Максим')
   await anna.hasNot('Максим')
+})
+
+it('takes the stories out of the chat list of whoever is no friend any more', async () => {
+  const world = crypto.randomUUID()
+  const [anna, grace] = await Promise.all([
+    Acquaintance.signsIn('anna', world),
+    Acquaintance.signsIn('grace', world),
+  ])
+  await anna.canWatch('Grace')
+  await grace.goesToContacts()
+  await grace.opensCard('Анна')
+  await grace.does('Удалить из друзей', 'Анна')
+  await grace.confirms('Remove')
+  await anna.canNotWatch('Grace')
 })
 
 it('has the profile that could not be loaded as soon as the network is back', async () => {

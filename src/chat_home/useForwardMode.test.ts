@@ -80,7 +80,7 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   const posts = usePostsStore()
   const publish = vi.spyOn(posts, 'createPost').mockRejectedValueOnce(new Error('the answer was lost'))
   publish.mockResolvedValue({} as Post)
-  vi.spyOn(posts, 'ensurePost').mockResolvedValue()
+  vi.spyOn(posts, 'ensurePost').mockResolvedValue(true)
   const post = (id: string, visibility: string, repost_of?: Post) =>
     ({ id, text: id, media: [{ media_id: id }], visibility, repost_of }) as unknown as Post
   const secret = post('secret', 'friends')
@@ -122,13 +122,19 @@ it('publishes on the wall of a group, once, what a post can hold, and says what 
   expect(targets()).toEqual([])
 })
 
-it('publishes no words that have just become for friends only', async () => {
-  let visibility = 'everyone'
-  const author = { id: 'ben', nickname: 'ben' }
-  fakeService(() => ({ status: 200, body: { data: { id: 'pie', author, text: 'Pie', visibility } } }))
+it.each([
+  ['have just become for friends only', 200],
+  ['may have, as nobody answers', 503],
+])('publishes no words that %s', async (_, status) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const pie = { id: 'pie', author: { id: 'ben', nickname: 'ben' }, text: 'Pie' }
+  const replies = [
+    { status: 200, body: { data: { ...pie, visibility: 'everyone' } } },
+    { status, body: { data: { ...pie, visibility: 'friends' } } },
+  ]
+  fakeService(() => replies.shift()!)
   const posts = usePostsStore()
   await posts.ensurePost('pie')
-  visibility = 'friends'
   const publish = vi.spyOn(posts, 'createPost').mockResolvedValue({} as Post)
   await publishOnWall({ ownerType: 'group', ownerId: '7', canPost: true }, [{ repostOf: 'pie' }], 'id')
   expect(publish.mock.lastCall).toMatchObject([{ text: '', repost_of: { id: 'pie' } }])

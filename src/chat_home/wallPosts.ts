@@ -69,12 +69,12 @@ export async function publishOnWall(
 
   async function contentOf(post: WallPost) {
     if (!('repostOf' in post)) return post
-    await posts.ensurePost(post.repostOf, 0) // its author may just have chosen other readers
+    const isTold = await posts.ensurePost(post.repostOf, 0) // its author may just have chosen other readers
     const shared = posts.postById(post.repostOf)
     if (!shared) throw new Error('The post is gone')
     const original = shared.repost_of ?? shared
-    const isForEveryone = [shared, original].every(({ visibility }) => visibility === 'everyone')
-    // Of what is for fewer people, the service shows each reader what they may see.
+    const isForEveryone = isTold && [shared, original].every(({ visibility }) => visibility === 'everyone')
+    // Of what is for fewer people, or may be, the service shows each reader what they may see.
     const { text, media } = isForEveryone ? shared : { text: '', media: [] }
     return { text, media, repost_of: original }
   }

@@ -221,10 +221,15 @@ export const usePostsStore = defineStore('posts', () => {
 
   onContactsBookInvalidated(() => keptAt.clear()) // friends see more
 
-  /** Never fails. After a lost connection the next call asks again, and after a while whether it is as it was. */
-  async function ensurePost(postId: string, longestMs = freshMs): Promise<void> {
+  /**
+   * Never fails. After a lost connection the next call asks again, and after a while whether it is as it was. Answers
+   * whether the service has said how it is now.
+   */
+  async function ensurePost(postId: string, longestMs = freshMs): Promise<boolean> {
     const isFresh = Date.now() - (keptAt.get(postId) ?? 0) < longestMs
+    if (!isFresh) keptAt.delete(postId)
     if (postId && !isFresh && !toRaw(missing).has(postId)) await loadSharedOnce(postId)
+    return keptAt.has(postId)
   }
 
   /** After a refusal its author may have deleted or hidden it, and after a lost answer it may be as it was to become. */

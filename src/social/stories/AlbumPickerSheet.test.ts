@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { createApp, h, nextTick, shallowRef } from 'vue'
+import { createApp, h, nextTick, ref, shallowRef } from 'vue'
 import { t } from '@/core/i18n'
 import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import AlbumPickerSheet from './AlbumPickerSheet.vue'
@@ -8,6 +8,25 @@ import type { Story } from './storiesApi'
 
 let unmount = () => {}
 afterEach(() => unmount())
+
+it('says at each opening who may see an album now', async () => {
+  const album = { id: 'a1', title: 'Summer', author: { id: 'anna', nickname: 'anna' }, is_mine: true }
+  let visibility = 'private'
+  fakeService(() => ({ status: 200, body: { data: [{ ...album, visibility }] } }))
+  document.body.innerHTML = '<div id="app"></div>'
+  const open = ref(true)
+  const app = createApp(() => h(AlbumPickerSheet, { open: open.value, story: null }))
+  app.use(createPinia()).mount('#app')
+  unmount = () => app.unmount()
+  const says = (label: string) => vi.waitFor(() => expect(document.body.textContent).toContain(label))
+  await says(t('stories.album.visibilityNone'))
+
+  open.value = false
+  await nextTick()
+  visibility = 'public' // on another device
+  open.value = true
+  await says(t('stories.album.visibilityAll'))
+})
 
 it('files no other story into a new album than the one it was made for', async () => {
   const answer = held<Reply>()
