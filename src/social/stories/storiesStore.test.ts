@@ -118,13 +118,23 @@ it('drops a story that could not be published without asking for its deletion', 
   expect(calls().some((call) => call.startsWith('DELETE'))).toBe(false)
 })
 
-it('tries the same story again under the same id', async () => {
-  const { log } = serve([], () => null)
+it('tries the same story again under the same id, until it is published or deleted', async () => {
+  const published = { status: 200, body: { data: story('s9', 'anna') } }
+  const replies = [null, null, published, null, null, null]
+  const { log } = serve([], ({ call }) => (call.startsWith('POST') ? replies.shift() : undefined))
   const store = useStoriesStore()
-  const id = await store.createStory({ media, caption: 'Hi' })
-  expect(await store.createStory({ media, caption: 'Hi' })).toBe(id)
-  expect(await store.createStory({ media, caption: 'Hello' })).not.toBe(id)
-  expect(log.map(({ body }) => (body as { client_id: string }).client_id === id)).toEqual([true, true, false])
+  const publish = (caption: string) => store.createStory({ media, caption })
+  await publish('Hi')
+  await publish('Hello')
+  await store.refreshFeed() // after an outage
+  expect(ids()).toEqual([])
+  expect(await publish('Hi')).toBe('s9')
+  const again = await publish('Hi')
+  await store.removeStory(again!)
+  await publish('Hi')
+  await publish('Hello')
+  const sent = log.flatMap(({ call, body }) => (call.startsWith('POST') ? [Object(body).client_id] : []))
+  expect(sent.map((id) => sent.indexOf(id))).toEqual([0, 1, 0, 3, 4, 1])
 })
 
 it('files one story at a time, and counts it as filed when the lists do not load afterwards', async () => {

@@ -78,6 +78,8 @@ export const useStoriesStore = defineStore('stories', () => {
   const deleting = shallowReactive(new Set<string>())
   const archiving = shallowReactive(new Set<string>())
   const viewing = new Set<string>()
+  /** What was to be published and is not confirmed, by its own id. The list forgets it when it is loaded again. */
+  const tried = new Map<string, string>()
 
   const myId = () => currentUser.value?.id ?? ''
   const myName = () => currentUser.value?.name || 'Я'
@@ -142,14 +144,9 @@ export const useStoriesStore = defineStore('stories', () => {
     publishingError.value = null
     const holds = holdSession()
     // The service may have taken the first try, and only its answer was lost: under the same id it takes none twice.
-    const failed = stories.items.value.find(
-      (story) =>
-        isUnconfirmed(story.id) &&
-        media.media_id &&
-        story.media.media_id === media.media_id &&
-        story.caption === (caption ?? null),
-    )
-    const ownId = failed?.id ?? tempClientId()
+    const content = JSON.stringify([media.media_id, caption ?? null])
+    const ownId = [...tried.keys()].find((id) => tried.get(id) === content) ?? tempClientId()
+    tried.set(ownId, content)
     const now = Date.now()
     put({
       id: ownId,
@@ -166,6 +163,7 @@ export const useStoriesStore = defineStore('stories', () => {
       const story = await postStory({ media, caption, client_id: ownId })
       if (!holds()) return ownId
       if (!story?.id) throw new Error('no story in the answer')
+      tried.delete(ownId)
       stories.change(without(stories.items.value, ownId))
       put(story)
       actionError.value = null
@@ -184,7 +182,8 @@ export const useStoriesStore = defineStore('stories', () => {
   const removeStory = (storyId: string): Promise<boolean> =>
     changeOnce(deleting, storyId, async () => {
       const isDone = await change('delete', 'delete_failed', async () => {
-        if (!isUnconfirmed(storyId)) await deleteStory(storyId)
+        if (isUnconfirmed(storyId)) tried.delete(storyId)
+        else await deleteStory(storyId)
         stories.change(without(stories.items.value, storyId))
         archive.change(without(archive.items.value, storyId))
       })
@@ -318,7 +317,7 @@ export const useStoriesStore = defineStore('stories', () => {
 
   onUserDataReset(() => {
     for (const list of [stories, archive, albumList]) list.reset()
-    for (const running of [deleting, archiving, viewing]) running.clear()
+    for (const running of [deleting, archiving, viewing, tried]) running.clear()
     albumMutation.value = publishingError.value = actionError.value = null
     publishing.value = false
     viewedIds.value = new Set()
