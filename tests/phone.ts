@@ -99,7 +99,16 @@ function sqlite(platform: string): Answers {
     isDBOpen: ({ database }: Named) => ({ result: Boolean(known.get(database)) }),
     open: async ({ database }: Named) => void known.set(database, await engine.open(database)),
     close: ({ database }: Named) => void known.set(database, null),
-    deleteDatabase: ({ database }: Named) => engine.delete(database),
+    deleteDatabase({ database }: Named) {
+      if (!known.has(database)) throw new Error(`No available connection for database ${database}`)
+      known.set(database, null)
+      return engine.delete(database)
+    },
+    async getDatabaseList() {
+      const values = (await engine.names()).map((name) => `${name}SQLite.db`)
+      if (!values.length && platform === 'android') throw new Error('No databases available ')
+      return { values }
+    },
     async query({ database, statement, values }: Named & { statement: string; values: SqlValue[] }) {
       const rows = (await opened(database).query(statement, values)).values
       const columns = platform === 'ios' && rows[0] ? [{ ios_columns: Object.keys(rows[0]) }] : []

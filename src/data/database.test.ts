@@ -67,16 +67,40 @@ it('keeps one database for each user and leaves nothing behind after a sign-out'
   expect(databaseNameFor('+7 900')).toBe('parlivo_messenger__7_900')
   await initDatabase('anna')
   await remember('of anna')
-  await initDatabase('ben')
-  expect(await remembered()).toEqual([])
+  unbindDatabase()
   await initDatabase('anna')
   expect(await remembered()).toEqual(['of anna'])
 
   const deletion = deleteDatabase('anna')
   expect(await getDatabase()).toBe(noCacheConnection) // a late writer must not make the file anew
   await deletion
-  expect(await sqlite.exists(databaseNameFor('anna'))).toBe(false)
-  expect(await sqlite.exists(databaseNameFor('ben'))).toBe(true)
+  expect(await sqlite.names()).toEqual([])
+  await initDatabase('ben')
+  expect(await remembered()).toEqual([])
+})
+
+it('deletes what the last user and older builds have left, and nothing of others', async () => {
+  for (const name of ['parlivo_messenger', databaseNameFor('anna'), 'somebody_elses']) await sqlite.open(name)
+  await initDatabase('ben')
+  await vi.waitFor(async () =>
+    expect(await sqlite.names()).toEqual(['somebody_elses', databaseNameFor('ben')]),
+  )
+})
+
+it('leaves theirs to somebody who comes back while it is looking for what others have left', async () => {
+  await initDatabase('anna')
+  await remember('of anna')
+  unbindDatabase()
+  const { names } = sqlite
+  const looked = vi.spyOn(sqlite, 'names').mockImplementationOnce(async () => {
+    const found = await names()
+    await initDatabase('anna')
+    return found
+  })
+  await initDatabase('ben')
+  await vi.waitFor(async () => expect(await names()).toEqual([databaseNameFor('anna')]))
+  expect(looked).toHaveBeenCalledTimes(2)
+  expect(await remembered()).toEqual(['of anna'])
 })
 
 it('never gives a connection that comes late to the next user', async () => {

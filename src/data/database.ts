@@ -37,7 +37,6 @@ let attempt: Attempt | null = null
 let noCacheMode = false
 /** Somebody went on without the database: it lacks what they would have written. */
 let wasMissed = false
-let legacyPurged = false
 let listensForResume = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -182,8 +181,8 @@ export async function initDatabase(userId: string): Promise<void> {
     listensForResume = true
     onLookAgain(() => void (isPhone() ? reconnect() : tryAgain()))
   }
-  void purgeLegacyDatabase()
   await getDatabase()
+  void purgeOthers()
 }
 
 async function reconnect(): Promise<void> {
@@ -206,15 +205,19 @@ async function tryAgain(): Promise<void> {
   await getDatabase()
 }
 
-/** Older builds kept one database for everybody. */
-async function purgeLegacyDatabase(): Promise<void> {
-  if (legacyPurged) return
-  legacyPurged = true
+/**
+ * Somebody else may have signed in before the last user's database could be deleted, and older builds kept one for
+ * everybody. Whoever signs in meanwhile keeps theirs.
+ */
+async function purgeOthers(): Promise<void> {
+  const warn = (error: unknown) => console.warn('[messenger.db] legacy database purge failed:', error)
   try {
     const sqlite = await loadSqlite()
-    if (await sqlite.exists(namePrefix)) await sqlite.delete(namePrefix)
+    for (const name of await sqlite.names())
+      if (name.startsWith(namePrefix))
+        await inTurn(name, async () => bound?.name !== name && sqlite.delete(name)).catch(warn)
   } catch (error) {
-    console.warn('[messenger.db] legacy database purge failed:', error)
+    warn(error)
   }
 }
 

@@ -25,6 +25,8 @@ export interface SqliteBinding {
   /** Opens the database of this name and makes it when there is none. Fails when it is open elsewhere. */
   open(name: string): Promise<DatabaseConnection>
   exists(name: string): Promise<boolean>
+  /** The names of all there are */
+  names(): Promise<string[]>
   /** Removes a closed database with everything that belongs to it; nothing happens when there is none. */
   delete(name: string): Promise<void>
 }

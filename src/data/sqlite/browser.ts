@@ -83,7 +83,6 @@ async function open(name: string): Promise<DatabaseConnection> {
     void close()
   })
   tell(name, 'taken')
-  void removeOthers(name).catch(() => {}) // the next start tries again
   return connectionOver({
     perform: async (call) => (deleted ? { columns: [], rows: [] } : engine.ask(call)),
     // Deleted by another tab it stays open and empty: opened again it would make new files for a user who has left.
@@ -115,10 +114,10 @@ async function remove(name: string): Promise<void> {
   }
 }
 
-/** Somebody else may have signed in before the last user's files could be deleted. */
-async function removeOthers(name: string): Promise<void> {
-  const root = await navigator.storage.getDirectory()
-  for await (const other of root.keys()) if (other !== name) await remove(other)
+async function names(): Promise<string[]> {
+  const found: string[] = []
+  for await (const name of (await navigator.storage.getDirectory()).keys()) found.push(name)
+  return found
 }
 
-export const binding: SqliteBinding = { open, exists, delete: remove }
+export const binding: SqliteBinding = { open, exists, names, delete: remove }

@@ -26,6 +26,7 @@ export function memorySqlite(): SqliteBinding {
       })
     },
     exists: async (name) => files.has(name),
+    names: async () => [...files.keys()],
     async delete(name) {
       files.get(name)?.close()
       files.delete(name)

@@ -28,6 +28,7 @@ vi.mock('@capacitor-community/sqlite', () => {
     checkConnectionsConsistency = async () => ({ result: false })
     isConnection = async () => ({ result: false })
     isDatabase = async (name: string) => ({ result: phone.files.has(name) })
+    getDatabaseList = async () => ({ values: [...phone.files].map((name) => `${name}SQLite.db`) })
     createConnection = async (name: string) => connection(name)
     closeConnection = async () => void phone.calls.push('forget')
   }
@@ -63,7 +64,7 @@ it('folds the log into the file before it deletes it, and deletes a broken file 
   expect(phone.calls).toEqual([])
 
   phone.files.add('a')
-  await binding.delete('a')
+  for (const name of await binding.names()) await binding.delete(name)
   expect(phone.calls).toEqual([
     expect.stringContaining('wal_checkpoint'),
     expect.anything(),

@@ -50,6 +50,10 @@ async function open(name: string): Promise<DatabaseConnection> {
 
 const exists = async (name: string): Promise<boolean> => Boolean((await plugin.isDatabase(name)).result)
 
+/** The plugin lists files, whose names have an ending that it adds to each name it is given. */
+const names = async (): Promise<string[]> =>
+  ((await plugin.getDatabaseList()).values ?? []).map((file: string) => file.replace(/SQLite\.db$/, ''))
+
 async function remove(name: string): Promise<void> {
   if (!(await exists(name))) return
   const database = await connect(name)
@@ -74,4 +78,4 @@ async function remove(name: string): Promise<void> {
   }
 }
 
-export const binding: SqliteBinding = { open, exists, delete: remove }
+export const binding: SqliteBinding = { open, exists, names, delete: remove }
