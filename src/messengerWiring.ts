@@ -28,7 +28,8 @@ provideThumbnailFiles(async (mediaId) => {
   return kept?.url ?? null
 })
 
-provideCallHandlers(useCallsStore)
+const calls = useCallsStore() // it has to hear what is answered in other windows before anybody calls here
+provideCallHandlers(() => calls)
 keepUnsentBeyondPage()
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)

@@ -165,6 +165,24 @@ it('rings for a call that came while its user talked elsewhere, once that is ove
   }
 })
 
+it('rings in no window for what was answered or declined in another, and for the next call in both', async () => {
+  for (const settle of ['acceptCall', 'rejectCall'] as const) {
+    const beside = calls
+    startAnew()
+    calls.onCallInvite(bens)
+    calls[settle]()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    beside.onCallInvite(bens) // its line is slower
+    expect([settle, beside.stage]).toEqual([settle, 'idle'])
+    calls.reset()
+    for (const one of [calls, beside]) {
+      one.onCallInvite({ ...bens, call_id: `after ${settle}` })
+      expect([settle, one.stage]).toEqual([settle, 'incoming'])
+      one.reset()
+    }
+  }
+})
+
 it('names a caller as their profile does where the service hides the name', async () => {
   fakeService(() => ({ status: 200, body: { data: [{ id: 'ben', nickname: 'ben' }] } }))
   const app = createApp(CallOverlay)

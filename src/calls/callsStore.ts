@@ -110,6 +110,9 @@ export const useCallsStore = defineStore('calls', () => {
   watch(ownCall.isElsewhere, (isOn) => void (isOn && stage.value === 'incoming' && reset()), {
     flush: 'sync',
   })
+  /** Answered or declined in one window, a call rings in no other one, though its invitation may come there later. */
+  const settled = new BroadcastChannel('parlivo-settled-call')
+  settled.onmessage = ({ data }) => void pastCallIds.add(data)
   /** Who declines in one window has seen in it how the call ended. */
   const declined = new BroadcastChannel('parlivo-declined-call')
   declined.onmessage = ({ data }) => void (stage.value === 'incoming' && data === call.callId && reset())
@@ -351,13 +354,17 @@ export const useCallsStore = defineStore('calls', () => {
     acceptCall(mode?: CallMode): void {
       if (stage.value !== 'incoming' || !call.callId) return
       if (mode) call.mode = mode
+      settled.postMessage(call.callId)
       messengerRealtime.sendCallAccept(call.callId)
       activateCall()
     },
     rejectCall(): void {
       if (stage.value !== 'incoming') return
       declined.postMessage(call.callId)
-      if (call.callId) messengerRealtime.sendCallReject(call.callId, 'declined')
+      if (call.callId) {
+        settled.postMessage(call.callId)
+        messengerRealtime.sendCallReject(call.callId, 'declined')
+      }
       endCall('declinedByMe')
     },
     hangUp(): void {
