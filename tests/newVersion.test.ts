@@ -154,8 +154,8 @@ it.each([
   'a page for which the server lacks %s is loaded anew ever less often, until it opens',
   async (_, files) => {
     const visitor = await Visitor.arrives()
-    const [first, second] = await visitor.waitsFor('/rules', files, 2)
-    expect(second! - first!).toBeGreaterThan(1000)
+    const [, second] = await visitor.waitsFor('/rules', files, 2)
+    expect(second).toBeGreaterThan(3900) // twice the first one, which a busy machine only makes longer
     await visitor.sees('Rules')
   },
 )
