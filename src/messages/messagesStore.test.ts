@@ -101,6 +101,24 @@ describe('a chat that is opened after a while', () => {
     expect(after.texts(chat)).toEqual([...texts, 'newest'].slice(-after.texts(chat).length))
   })
 
+  it('stays where its reader has scrolled back to when the connection comes late', async () => {
+    const sqlite = memorySqlite()
+    const texts = await writeMany(ben, 'before', 60)
+    const before = await start(anna, sqlite)
+    await before.open(chat)
+    await end(before)
+
+    texts.push(...(await writeMany(ben, 'away', 260)))
+    const after = await start(anna, sqlite)
+    after.realtime.disconnect()
+    await after.open(chat)
+    while (after.messages.hasMore.get(chat)) await after.messages.loadOlder(chat, anna.id)
+    expect(after.texts(chat)).toEqual(texts)
+    void after.realtime.connect(anna.id)
+    await vi.waitFor(async () => expect(await seen(after)).toEqual({ unread: 0, isRead: true }))
+    expect(after.texts(chat)).toEqual(texts)
+  })
+
   it('shows what was edited, deleted, read and reacted to meanwhile, and keeps it', async () => {
     const sqlite = memorySqlite()
     const [edited, deleted, own] = [

@@ -121,10 +121,11 @@ async function load(
   try {
     const cached = await loadCachedThread(conversationId)
     if (!isCurrent()) return false
-    // After a jump the list may lie beyond a gap that only the cache knows of.
-    const reliable =
-      unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages) ||
-      (stretches.get(conversationId)?.newest ?? 0)
+    // The list may reach further than the cache knows: then it has no gap, and its reader may have gone back in it.
+    const reliable = Math.max(
+      unbrokenUpTo(cached.conversation?.messages_synced_revision ?? null, cached.messages),
+      stretches.get(conversationId)?.newest ?? 0,
+    )
     if (cached.messages.length) {
       showCached(conversationId, cached.messages, reliable)
       firstLoads.delete(conversationId)
