@@ -165,7 +165,7 @@ it('sends pieces that were shown together one after another, without those delet
       '',
       null,
       undefined,
-      { tempId: ids[index], clientMessageId: `piece ${index}`, followers: ids.slice(index + 1), ...options },
+      { tempId: ids[index], clientMessageId: `piece ${index}`, ...options },
     )
   for (const index of ids.keys()) expect(await step(index, { deferSend: true })).toBe(true)
   expect(await arrived()).toEqual([])

@@ -69,6 +69,16 @@ describe('an own message that comes back from the service', () => {
     expect(receiveMessages(once, [echo], findEchoedCopy)).toBe(once)
   })
 
+  it.each([
+    ['a', [4.5, 2.5, 60, 3.5]],
+    ['b', [4.5, 60, 3.5, 1.5]],
+  ])('stays before what was written later and is still on its way (%s)', (clientMessageId, expected) => {
+    const list = [unsent(4), unsent(3, { status: 'failed' }), unsent(2), unsent(1)]
+    const written = list.map((copy, index) => ({ ...copy, clientMessageId: 'dcba'[index] }))
+    const answer = sent(60, { clientMessageId, createdAt: at(60) })
+    expect(ids(receiveMessages(written, [answer]))).toEqual(expected)
+  })
+
   it('goes on showing the picked file', () => {
     const picked = sampleAttachment({ id: -1, mediaId: '', localUrl: 'blob:photo', width: 40, height: 30 })
     const copy = unsent(1, { clientMessageId: 'a', attachments: [picked] })

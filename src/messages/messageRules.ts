@@ -75,17 +75,19 @@ export function receiveMessages(
   incoming: readonly Message[],
   find: FindCopy = findCopy,
 ): Message[] {
-  const next = [...list]
+  let next = [...list]
   let changed = false
   for (const message of incoming) {
     const held = next.find(({ id }) => id === message.id)
     const unsent = next.filter(({ id }) => isTempMessageId(id))
     // One that comes again has replaced its copy before: another may only look like it.
     const copy = (held ? findCopy : find)(unsent, message)
+    const later = copy ? unsent.slice(0, unsent.indexOf(copy)) : []
     if (copy) next.splice(next.indexOf(copy), 1)
     const shown = held ? refreshed(held, message) : copy ? sentFrom(copy, message) : message
     if (held) next[next.indexOf(held)] = shown
     else next.splice(positionOf(shown, next), 0, shown)
+    next = mergeMessageLists(next, movedBehind(shown, later))
     changed ||= shown !== held || copy !== undefined
   }
   return changed ? next : list
@@ -113,6 +115,19 @@ export function receivePage(
     !present.has(id) &&
     (hasComments || threadRootId === null)
   return receiveMessages(list.some(isGone) ? list.filter((message) => !isGone(message)) : list, page)
+}
+
+/**
+ * What was written later and is still on its way reaches the service later, too: it stays behind the message, though the
+ * service took that after the device had timed the others.
+ */
+function movedBehind({ createdAt }: Message, later: readonly Message[]): Message[] {
+  const waiting = later.filter(({ status }) => status === 'sending').reverse()
+  return waiting.map((copy, index) => {
+    const earliest = parseTimestampMs(createdAt) + index + 1
+    if (parseTimestampMs(copy.createdAt) >= earliest) return copy
+    return { ...copy, createdAt: new Date(earliest).toISOString() }
+  })
 }
 
 function positionOf(message: Message, list: readonly Message[]): number {

@@ -283,6 +283,23 @@ it('sends texts in the order in which they were written', async () => {
   expect(from.texts(chat)).toEqual(to.texts(chat))
 })
 
+it('has them in this order, too, when the app ends before all are sent', async () => {
+  const sqlite = memorySqlite()
+  const before = await start(anna, sqlite)
+  await before.open(chat)
+  await trouble('fault', { ...posting, delay: 100 })
+  await trouble('fault', { ...posting, delay: 100, status: 500 })
+  const [first] = ['one', 'two'].map((text) => before.messages.sendText(chat, anna.id, 'Anna', text))
+  await first
+  await end(before)
+  const after = await start(anna, sqlite)
+  await after.open(chat)
+  expect(shown(after)).toEqual([
+    ['one', 'sent'],
+    ['two', 'failed'],
+  ])
+})
+
 it('takes back a message that was deleted while it was on its way', async () => {
   const [from, to] = [await start(anna), await start(ben)]
   await Promise.all([from.open(chat), to.open(chat)])

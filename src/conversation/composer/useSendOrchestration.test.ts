@@ -30,14 +30,9 @@ async function open() {
     store: useMessagesStore(),
     composer: useComposerStore(),
   }))
-  const take = async (
-    what: string,
-    details: unknown[],
-    options: { deferSend?: boolean; followers?: number[] } = {},
-  ) => {
+  const take = async (what: string, details: unknown[], options: { deferSend?: boolean } = {}) => {
     const given = details.filter((detail) => detail !== null && detail !== undefined && detail !== '')
-    const after = options.followers?.length
-    log.push([options.deferSend ? 'show' : 'send', what, ...given, ...(after ? [`+${after}`] : [])].join(' '))
+    log.push([options.deferSend ? 'show' : 'send', what, ...given].join(' '))
     if (options.deferSend) return true
     if (broken.includes(what)) throw new Error('broken off')
     return !refused.includes(what)
@@ -82,10 +77,21 @@ describe('a long text', () => {
       'show aaaaa 7 quote',
       'show bbbbb',
       'show c htt https://x.example',
-      'send aaaaa 7 quote +2',
-      'send bbbbb +1',
+      'send aaaaa 7 quote',
+      'send bbbbb',
       'send c htt https://x.example',
     ])
+  })
+
+  it('is on its way as a whole before anything is written next, however long the first answer takes', async () => {
+    vi.mocked(panel.store.sendText).mockImplementation(
+      (_chat, _id, _name, text, _replyTo, _preview, options) => {
+        log.push(text.slice(0, 5))
+        return options?.deferSend ? Promise.resolve(true) : new Promise(() => {})
+      },
+    )
+    void send()
+    await vi.waitFor(() => expect(log.slice(3)).toEqual(['aaaaa', 'bbbbb', 'c htt']))
   })
 
   it('goes on after a piece that was refused or broke off', async () => {
@@ -93,7 +99,7 @@ describe('a long text', () => {
     broken = ['bbbbb']
     vi.spyOn(console, 'error').mockReturnValue()
     await send()
-    expect(log.slice(-2)).toEqual(['send bbbbb +1', 'send c htt https://x.example'])
+    expect(log.slice(-2)).toEqual(['send bbbbb', 'send c htt https://x.example'])
     expect(panel.composer.getReplyTo(conversationId)).toBeNull()
   })
 
@@ -125,16 +131,12 @@ it('sends mentions only with a text that stays whole', async () => {
 })
 
 it.each([
-  [11, 'short', ['show 10 files 7 ', 'show 1 files short', 'send 10 files 7 +1', 'send 1 files short']],
-  [
-    1,
-    words('a') + 'b',
-    ['show 1 files 7', 'show aaaaa', 'show b', 'send 1 files 7 +2', 'send aaaaa +1', 'send b'],
-  ],
+  [11, 'short', ['show 10 files 7', 'show 1 files short', 'send 10 files 7', 'send 1 files short']],
+  [1, words('a') + 'b', ['show 1 files 7', 'show aaaaa', 'show b', 'send 1 files 7', 'send aaaaa', 'send b']],
 ])('sends %i files and a caption in as few messages as may be', async (count, caption, expected) => {
   panel.composer.setReplyTo(conversationId, sampleMessage({ id: 7 }), 'quote, for texts only')
   await panel.sendAttachments(files(count), caption)
-  expect(log).toEqual(expected.map((line) => line.replace('7 ', '7').replace('7+', '7 +')))
+  expect(log).toEqual(expected)
 })
 
 describe('with messages to forward', () => {

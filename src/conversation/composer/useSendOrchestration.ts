@@ -98,9 +98,13 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     return { target, quote, giveBack }
   }
 
-  /** Answers for each message whether it was accepted. */
-  async function sendInOrder(posts: Post[]): Promise<boolean[]> {
+  /**
+   * Files go up one message after another. Texts wait for each other by themselves: all are handed over at once, so that
+   * nothing written next comes between them. Answers for each message whether it was accepted.
+   */
+  async function sendInOrder(files: Post[], texts: Post[] = []): Promise<boolean[]> {
     const holds = holdSession()
+    const posts = [...files, ...texts]
     const ids = posts.map(() => ({ tempId: nextTempMessageId(), clientMessageId: newClientMessageId() }))
     const run = (index: number, how: SendOptions): Promise<boolean> =>
       posts[index]!({ ...ids[index], ...how }).catch((error) => {
@@ -111,13 +115,13 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
     void nextTick(view.scrollToNewest)
     await Promise.all(shown)
     if (!(await forwardBefore(ids.map(({ tempId }) => tempId)))) return []
-    const accepted: boolean[] = []
+    const accepted: Promise<boolean>[] = []
     for (const index of posts.keys()) {
       if (!holds()) break // or the next user would post them
-      const followers = ids.slice(index + 1).map(({ tempId }) => tempId)
-      accepted.push(await run(index, { resume: true, followers }))
+      accepted.push(run(index, { resume: true }))
+      if (index < files.length) await accepted[index]
     }
-    return accepted
+    return Promise.all(accepted)
   }
 
   async function sendText(
@@ -142,7 +146,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
           ...whole,
         })
     })
-    const accepted = await sendInOrder(posts)
+    const accepted = await sendInOrder([], posts)
     if (!accepted.includes(true)) giveBack()
   }
 
@@ -175,7 +179,7 @@ export function useSendOrchestration(conversationId: number, view: ChatView) {
         (options) =>
           messages.sendText(conversationId, sender.id, sender.name, text, null, undefined, options),
     )
-    const accepted = await sendInOrder([...filePosts, ...textPosts])
+    const accepted = await sendInOrder(filePosts, textPosts)
     if (!accepted.slice(0, batches.length).includes(true)) giveBack()
   }
 

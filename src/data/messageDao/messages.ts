@@ -71,7 +71,8 @@ const select = `SELECT ${columns.join(', ')} FROM messages`
 const upsertMessage = upsertInto('messages', columns, {
   conversation_id: false,
   sender_id: false,
-  created_at: false,
+  // What the service does not have yet may change its place.
+  created_at: `CASE WHEN id < ${tempMessageIdBase} THEN created_at ELSE excluded.created_at END`,
   thread_root_id: 'IFNULL(excluded.thread_root_id, thread_root_id)',
   transcript: 'IFNULL(excluded.transcript, transcript)',
   is_listened: 'MAX(excluded.is_listened, is_listened)',

@@ -1,6 +1,5 @@
 // The message as its sender sees it before the service has it.
 import { upsertCachedMessage } from '@/data/messageDao/messages'
-import { parseTimestampMs } from '@/data/timestamps'
 import type { Message, MessageReplyRef } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { isTempMessageId, mergeMessageLists, optimisticCreatedAt } from '../messageRules'
@@ -62,29 +61,17 @@ export function cacheUnsent(): void {
   }
 }
 
-/**
- * Moves the pieces that go out after this message behind it, in their order: the service's clock may be ahead of the
- * device's, which timed them.
- */
-export function moveFollowers(
-  { conversationId, createdAt }: Pick<Message, 'conversationId' | 'createdAt'>,
-  followers: readonly number[] = [],
-): void {
-  const time = parseTimestampMs(createdAt)
-  if (!time) return
-  const moved = followers.flatMap((id, index) => {
-    const follower = findMessage(conversationId, id)
-    const earliest = time + index + 1
-    if (!follower || parseTimestampMs(follower.createdAt) >= earliest) return []
-    return { ...follower, createdAt: new Date(earliest).toISOString() }
-  })
-  setList(conversationId, mergeMessageLists(listOf(conversationId), moved))
-  moved.forEach(cacheLocalCopy)
-}
-
 /** For copies that had to wait: they come after whatever has come in since. */
-export const moveToEnd = (conversationId: number, tempIds: readonly number[]): void =>
-  moveFollowers({ conversationId, createdAt: optimisticCreatedAt(listOf(conversationId)) }, tempIds)
+export function moveToEnd(conversationId: number, tempIds: readonly number[]): void {
+  for (const id of tempIds) {
+    const list = listOf(conversationId)
+    const copy = findMessage(conversationId, id)
+    if (!copy) continue
+    const moved = { ...copy, createdAt: optimisticCreatedAt(list) }
+    setList(conversationId, mergeMessageLists(list, [moved]))
+    cacheLocalCopy(moved)
+  }
+}
 
 /** For copies whose turn has not come: they wait for something else, or failed with it. */
 export function setUnsentStatus(

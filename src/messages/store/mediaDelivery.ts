@@ -12,21 +12,18 @@ import { changeCache } from '../repository/cacheQueue'
 import { cacheNewMessage } from '../repository/continuity'
 import { releaseMedia, sendHeldMedia, type SendOutcome } from '../repository/mediaSend'
 import { nextWaiting, reopenOutbox } from '../repository/outbox'
-import { cacheLocalCopy, moveFollowers } from './localCopy'
+import { cacheLocalCopy } from './localCopy'
 import { findMessage, listOf, settleSend } from './state'
 import { endUpload, showSent, trackUpload } from './uploadProgress'
 
-interface Attempt {
-  followers?: number[]
-  /** Something says that there is a connection now. */
-  isHopeful?: boolean
-}
-
-/** One attempt to send what is held, or waits in the outbox, under this temporary id. */
+/**
+ * One attempt to send what is held, or waits in the outbox, under this temporary id. It is hopeful when something says that
+ * there is a connection now.
+ */
 export async function deliverMedia(
   conversationId: number,
   tempId: number,
-  { followers, isHopeful = false }: Attempt = {},
+  { isHopeful = false } = {},
 ): Promise<SendOutcome> {
   const holds = holdSession()
   const before = findMessage(conversationId, tempId)
@@ -45,7 +42,6 @@ export async function deliverMedia(
     showSent(shown.id)
     cacheNewMessage(shown)
     applyLastMessageToConversation(shown, copy ?? undefined)
-    moveFollowers(shown, followers)
     void prefetchMessagesMedia([shown])
     if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
     return outcome
@@ -62,7 +58,6 @@ export async function deliverMedia(
   if (isTempMessageId(shown.id)) {
     cacheLocalCopy(shown)
     applyLastMessageToConversation(shown)
-    moveFollowers(shown, followers)
     return outcome
   }
   // Only the answer was lost: the message has come in meanwhile.

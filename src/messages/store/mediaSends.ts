@@ -51,7 +51,7 @@ export async function sendMediaAttachments(
     })
     show(copy, files, { clientMessageId, voice: null })
   }
-  return options.deferSend || send(conversationId, tempId, options.followers)
+  return options.deferSend || send(conversationId, tempId)
 }
 
 export const sendVideoCircle = (
@@ -132,10 +132,10 @@ function show(
   holdMedia(label, files, previewsOf(copy))
 }
 
-async function send(conversationId: number, tempId: number, followers?: number[]): Promise<boolean> {
+async function send(conversationId: number, tempId: number): Promise<boolean> {
   // A piece that was shown earlier may have been deleted since.
   if (!findMessage(conversationId, tempId)) return false
-  const outcome = await deliverMedia(conversationId, tempId, { followers })
+  const outcome = await deliverMedia(conversationId, tempId)
   if (outcome?.state === 'failed') sendError.value = 'send_failed'
   return outcome !== null && outcome.state !== 'failed'
 }

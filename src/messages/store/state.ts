@@ -15,6 +15,7 @@ import {
   receiveMessages,
   type FindCopy,
 } from '../messageRules'
+import { cacheMessages } from '../repository/cacheQueue'
 import { keepTrying } from '../repository/keepTrying'
 import { deleteServerMessage } from '../repository/messages'
 
@@ -260,11 +261,12 @@ function takeBack({ conversationId, id }: Message): void {
 }
 
 /** Messages of the service take their places in the list, each once. */
-export const receive = (conversationId: number, incoming: readonly Message[], find?: FindCopy): void =>
-  setList(
-    conversationId,
-    receiveMessages(listOf(conversationId), withReadMarks(conversationId, admit(incoming)), find),
-  )
+export function receive(conversationId: number, incoming: readonly Message[], find?: FindCopy): void {
+  const held = listOf(conversationId)
+  setList(conversationId, receiveMessages(held, withReadMarks(conversationId, admit(incoming)), find))
+  const moved = listOf(conversationId).filter((copy) => isTempMessageId(copy.id) && !held.includes(copy))
+  if (moved.length) cacheMessages(moved)
+}
 
 /**
  * The answer to a send takes the place of the copy shown meanwhile. Answers what the list shows now, which is nothing when

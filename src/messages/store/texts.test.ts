@@ -52,13 +52,20 @@ it.each(['', 'two'])('keeps the pieces of a long text in order when "%s" is refu
   }))
   for (const { text, ...ids } of pieces) expect(await write(text, { ...ids, deferSend: true })).toBe(true)
   expect(postTextMessage).not.toHaveBeenCalled()
-  for (const [index, { text, ...ids }] of pieces.entries()) {
-    const followers = pieces.slice(index + 1).map(({ tempId }) => tempId)
-    expect(await write(text, { ...ids, resume: true, followers })).toBe(text !== refused)
+  for (const { text, ...ids } of pieces) {
+    expect(await write(text, { ...ids, resume: true })).toBe(text !== refused)
     expect(texts()).toEqual(['one', 'two', 'three'])
   }
   const statuses = chronologicalListOf(1).map(({ status }) => status)
   expect(statuses).toEqual(['sent', piece ? 'failed' : 'sent', 'sent'])
+})
+
+it('keeps texts in order that are written while others are on their way', async () => {
+  const written = ['one', 'two', 'three']
+  for (const send of written.map((text) => write(text))) {
+    expect(await send).toBe(true)
+    expect(texts()).toEqual(written)
+  }
 })
 
 it('a message that was not sent leaves the chat list, too, when it is deleted', async () => {

@@ -21,7 +21,7 @@ import {
 import { changeTurns, postTurns } from '../repository/turns'
 import { addStickerRecent } from '../stickerRecents'
 import { showEdit } from './edits'
-import { cacheLocalCopy, moveFollowers, newLocalCopy } from './localCopy'
+import { cacheLocalCopy, newLocalCopy } from './localCopy'
 import { addLocalCopy, findMessage, isWithdrawn, sendError, settleSend } from './state'
 
 /** A text too long for one message goes out in pieces: all are shown first, then they are sent one after another. */
@@ -32,8 +32,6 @@ export interface SendOptions {
   deferSend?: boolean
   /** Send what was shown before under the same ids */
   resume?: boolean
-  /** The temporary ids of the pieces that come after this one */
-  followers?: number[]
 }
 
 /** Answers whether the message was accepted, or only shown as asked; `sendError` says what was wrong. */
@@ -63,17 +61,13 @@ export async function sendText(
   })
   if (!options.resume) show(copy)
   if (options.deferSend) return true
-  return deliver(
-    'sendText',
-    findMessage(conversationId, tempId) ?? copy,
-    () =>
-      postTextMessage(conversationId, content, clientMessageId, senderId, {
-        replyToId: replyTo?.id,
-        quote: replyTo?.quote,
-        linkPreview,
-        mentions,
-      }),
-    options.followers,
+  return deliver('sendText', findMessage(conversationId, tempId) ?? copy, () =>
+    postTextMessage(conversationId, content, clientMessageId, senderId, {
+      replyToId: replyTo?.id,
+      quote: replyTo?.quote,
+      linkPreview,
+      mentions,
+    }),
   )
 }
 
@@ -145,12 +139,7 @@ function show(copy: Message): void {
 }
 
 /** Posts what the copy shows and puts the answer in its place. */
-export async function deliver(
-  name: string,
-  copy: Message,
-  post: () => Promise<Message>,
-  followers?: number[],
-): Promise<boolean> {
+export async function deliver(name: string, copy: Message, post: () => Promise<Message>): Promise<boolean> {
   const holds = holdSession()
   const answer = await postTurns.take(copy.conversationId, async () => {
     // While it waited its sender may have deleted it, or left: the next user must not be the one who posts it.
@@ -168,7 +157,6 @@ export async function deliver(
   if (isTempMessageId(shown.id)) cacheLocalCopy(shown)
   else cacheNewMessage(shown)
   useConversationsStore().applyLastMessageToConversation(shown, copy)
-  moveFollowers(shown, followers)
   if (shown.status === 'failed') sendError.value = 'send_failed'
   return shown.status !== 'failed'
 }
