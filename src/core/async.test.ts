@@ -1,6 +1,6 @@
 // @vitest-environment node
-import { beforeEach, expect, it } from 'vitest'
-import { createLoader } from './async'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { createLoader, createTurns } from './async'
 import { endUserSession } from './session/generation'
 
 let answers: ((names: string[]) => void)[]
@@ -49,4 +49,23 @@ it('lets nobody wait for the answers to the user before, nor see them', async ()
   await answer(0, ['secret'])
   await before
   expect([shown, answers.length]).toEqual([['Maxim'], 2])
+})
+
+it('begins nothing before what was asked for earlier has ended, or has had its whole time', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const turns = createTurns<string>(1000)
+  const begun: string[] = []
+  const take = (name: string, ms: number) =>
+    turns.take('chat', async () => {
+      begun.push(name)
+      await new Promise((resolve) => setTimeout(resolve, ms))
+    })
+  void take('slow', 600)
+  void take('without an answer', 60_000)
+  void take('next', 0)
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(begun).toEqual(['slow', 'without an answer'])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(begun).toEqual(['slow', 'without an answer', 'next'])
 })

@@ -92,8 +92,9 @@ export function createTurns<Key>(mostMs: number) {
   const last = new Map<Key, Promise<void>>()
   return {
     take<T>(key: Key, work: () => Promise<T>): Promise<T> {
-      const turn = (last.get(key) ?? Promise.resolve()).then(work)
-      const over = waitAtMost(mostMs, turn)
+      const before = last.get(key) ?? Promise.resolve()
+      const turn = before.then(work)
+      const over = before.then(() => waitAtMost(mostMs, turn))
       last.set(key, over)
       void over.then(() => last.get(key) === over && last.delete(key))
       return turn
