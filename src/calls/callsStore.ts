@@ -112,10 +112,10 @@ export const useCallsStore = defineStore('calls', () => {
   })
   /** Answered or declined in one window, a call rings in no other one, though its invitation may come there later. */
   const settled = new BroadcastChannel('parlivo-settled-call')
-  settled.onmessage = ({ data }) => void pastCallIds.add(data)
-  /** Who declines in one window has seen in it how the call ended. */
-  const declined = new BroadcastChannel('parlivo-declined-call')
-  declined.onmessage = ({ data }) => void (stage.value === 'incoming' && data === call.callId && reset())
+  settled.onmessage = ({ data }) => {
+    pastCallIds.add(data)
+    if (stage.value === 'incoming' && data === call.callId) reset()
+  }
 
   // Media
 
@@ -360,11 +360,8 @@ export const useCallsStore = defineStore('calls', () => {
     },
     rejectCall(): void {
       if (stage.value !== 'incoming') return
-      declined.postMessage(call.callId)
-      if (call.callId) {
-        settled.postMessage(call.callId)
-        messengerRealtime.sendCallReject(call.callId, 'declined')
-      }
+      settled.postMessage(call.callId)
+      if (call.callId) messengerRealtime.sendCallReject(call.callId, 'declined')
       endCall('declinedByMe')
     },
     hangUp(): void {
