@@ -79,8 +79,9 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
     const withoutDraft = (sent?: PostComment) =>
       list.items.value.filter(({ id }) => id !== draft.id && id !== sent?.id)
     const find = async () => {
-      if (before) await list.refresh()
-      return before && sentComment(input, before)
+      if (!before) return undefined
+      await list.refresh()
+      return sentComment(input, before)
     }
     const send = () =>
       sendPostComment(input).catch(async (error) => {
