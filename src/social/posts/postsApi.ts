@@ -316,10 +316,12 @@ export function toggleReactionList(list: readonly PostReaction[], emoji: string)
 
 /** What was written since the post was as `before`. In the rest it is as it is `now`: changed elsewhere, perhaps. */
 export function changesOver(now: PostContent, written: PostContent, before: PostContent): PostContent {
-  const idsOf = ({ media }: PostContent) => media.map(({ media_id }) => media_id).join()
+  const without = (media: PostMedia[], others: PostMedia[]) =>
+    media.filter(({ media_id }) => !others.some((other) => other.media_id === media_id))
+  const removed = without(before.media, written.media)
   return {
     text: written.text === before.text ? now.text : written.text,
     visibility: written.visibility === before.visibility ? now.visibility : written.visibility,
-    media: idsOf(written) === idsOf(before) ? now.media : written.media,
+    media: [...without(now.media, removed), ...without(written.media, [...before.media, ...now.media])],
   }
 }

@@ -324,25 +324,27 @@ it('leaves what was written in a post on screen when the post is gone', async ()
 const own = (id: string, visibility: Post['visibility'], more: Partial<Post> = {}) =>
   post(id, 10, { author: { id: 'anna', name: 'Anna' }, owner_id: 'anna', visibility, ...more })
 
-it.each([
+const pictures = (...names: string[]) => names.map((media_id) => ({ media_id, kind: 'image' as const }))
+
+it.each<[string, Partial<Post>, Partial<Post>?]>([
   ['a word', { text: 'b' }],
-  ['the audience', { visibility: 'friends' as const }],
-  ['the pictures', { media: [{ media_id: 'cat', kind: 'image' as const }] }],
-])('whoever mends %s leaves the rest as it was changed on another device', async (_, mended) => {
-  const known = own('p', 'everyone', { text: 'The code is 1234 ' })
-  const now = own('p', 'nobody', { text: 'Come in', media: [{ media_id: 'lake', kind: 'image' }] })
+  ['the audience', { visibility: 'friends' }],
+  ['the pictures', { media: pictures('pie', 'lake', 'cat') }, { media: pictures('lake', 'cat') }],
+])('whoever mends %s leaves what another device has changed', async (_, mended, saved = mended) => {
+  const known = own('p', 'everyone', { text: 'The code is 1234 ', media: pictures('pie') })
+  const now = own('p', 'nobody', { text: 'Come in', media: pictures('lake') })
   const sent: unknown[] = []
   serve({
     'GET /users/anna/posts': page([known]),
     'GET /posts/p': data(now),
-    'PUT /posts/p': ({ body }) => (sent.push(body), data({ ...now, ...mended })),
+    'PUT /posts/p': ({ body }) => (sent.push(body), data({ ...now, ...saved })),
   })
   const posts = usePostsStore()
   await posts.ensureWall('user', 'anna')
-  await posts.updatePost('p', { text: known.text.trim(), visibility: 'everyone', media: [], ...mended })
+  await posts.updatePost('p', { ...known, text: known.text.trim(), ...mended })
   const { text, visibility, media } = now
-  expect(sent).toMatchObject([{ text, visibility, media, ...mended }])
-  expect(posts.postById('p')).toMatchObject({ ...now, ...mended })
+  expect(sent).toMatchObject([{ text, visibility, media, ...saved }])
+  expect(posts.postById('p')).toMatchObject({ ...now, ...saved })
 })
 
 it('a post that comes again is there once, for those whom its author has chosen since', async () => {
