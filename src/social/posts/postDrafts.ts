@@ -12,7 +12,7 @@ export interface WrittenPost {
   hasPoll: boolean
   /** Stays when the poll is taken away, for who wants it back */
   poll: PollForm
-  /** What the service did not take, if that is what is written here */
+  /** What the service did not take, if that is what is written here, or how it begins */
   refused: SubmittedPost | null
   isPublishing: boolean
 }
@@ -64,6 +64,7 @@ export function returnPost(draft: WrittenPost, { isPublishing: _, ...back }: Wri
         media: [...back.media, ...media],
         hasPoll: hasPoll || back.hasPoll,
         poll: asksAnew ? poll : back.poll,
+        refused: back.refused,
       }
   Object.assign(draft, more, { visibility: narrower(draft.visibility, back.visibility) })
 }

@@ -347,18 +347,18 @@ it.each<[string, Partial<Post>, Partial<Post>?]>([
   expect(posts.postById('p')).toMatchObject({ ...now, ...saved })
 })
 
-it('a post that comes again is there once, for those whom its author has chosen since', async () => {
-  const replies = [null, data(own('p', 'everyone'))]
+it('a post that comes again is there once, as its author has written it since', async () => {
+  const replies = [null, data(own('p', 'everyone', { text: 'Hi' }))]
   const sent: unknown[] = []
   serve({
     'POST /posts': ({ body }) => (sent.push(body), replies.shift()!),
-    'GET /posts/p': data(own('p', 'everyone')),
-    'PUT /posts/p': ({ body }) => data(own('p', (body as Post).visibility)),
+    'GET /posts/p': data(own('p', 'everyone', { text: 'Hi' })),
+    'PUT /posts/p': ({ body }) => data(own('p', 'everyone', body as Post)),
   })
   const posts = usePostsStore()
-  await posts.createPost({ ...draft, visibility: 'nobody', client_id: 'tmp-1' })
+  await posts.createPost({ ...draft, text: 'Hi\nAll', visibility: 'nobody', client_id: 'tmp-1' })
   expect(sent).toEqual(Array(2).fill(expect.objectContaining({ client_id: 'tmp-1' })))
-  expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', visibility: 'nobody' }])
+  expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', text: 'Hi\nAll', visibility: 'nobody' }])
 })
 
 it('shows what became of a post whose answer was lost', async () => {

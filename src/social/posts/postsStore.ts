@@ -281,9 +281,11 @@ export const usePostsStore = defineStore('posts', () => {
       const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
       drop(client_id)
       upsert(post)
-      // It has been there since an earlier try, which was for others.
-      if (owner_type === 'user' && post.visibility !== input.visibility)
-        await updatePost(post.id, { ...post, visibility: input.visibility })
+      // It has been there since an earlier try, which was for others or said less.
+      const { text, visibility, repost_of } = input
+      const saidLess = !repost_of && text !== post.text && text.startsWith(post.text)
+      if (saidLess || (owner_type === 'user' && post.visibility !== visibility))
+        await updatePost(post.id, { ...post, text, visibility })
       return post
     } catch (error) {
       drop(client_id)

@@ -124,10 +124,16 @@ it('sends a post as the same one until it says something else', async () => {
   await publish()
   draft.visibility = 'nobody'
   await publish()
+  submit.mockImplementationOnce(async ({ client_id }) => {
+    ids.push(client_id)
+    draft.text = 'The next one'
+    throw new Error('the answer was lost')
+  })
+  await publish()
+  await publish()
   draft.text = 'Twice'
   await publish()
-  expect(ids[1]).toBe(ids[0])
-  expect(ids[2]).not.toBe(ids[0])
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 4])
 })
 
 it('leaves the next user nothing of it', async () => {

@@ -25,10 +25,10 @@ function pollOf({ hasPoll, poll }: WrittenPost) {
   return draft && { ...draft, question: draft.question || t('posts.composer.pollQuestion') }
 }
 
-/** Sent again it is the same post, though perhaps for others: only the answer may have been lost. */
+/** Sent again it is the same post, though perhaps for others or with more words: only the answer may have been lost. */
 function withClientId(post: PostDraft, refused: SubmittedPost | null): SubmittedPost {
-  const wordsOf = ({ text, media, poll }: PostDraft) => JSON.stringify([text, media, poll])
-  const isSame = refused && wordsOf(refused) === wordsOf(post)
+  const restOf = ({ media, poll }: PostDraft) => JSON.stringify([media, poll])
+  const isSame = refused && post.text.startsWith(refused.text) && restOf(refused) === restOf(post)
   return { ...post, client_id: isSame ? refused.client_id : tempClientId() }
 }
 
