@@ -17,6 +17,10 @@ import {
 } from './postsApi'
 import { createPromptChanges } from './promptChanges'
 
+/** What was written below a comment while that was on its way */
+export const textAfter = (text: string, { text: sent }: PostComment): string =>
+  text.split('\n').slice(sent.split('\n').length).join('\n').trim()
+
 /** `recount` is told how many comments a post has now. */
 export function createPostComments(recount: (postId: string, next: (count: number) => number) => void) {
   const lists = new Map<string, LoadedList<PostComment>>()
@@ -45,16 +49,18 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
     if (holds()) recount(postId, () => list.items.value.length)
   }
 
-  /** The reader's comment that says this, if it has come since there were only the `known` ones. */
-  const sentComment = ({ post_id, text, parent_id = null }: CommentInput, known: readonly string[]) =>
-    commentsOf(post_id).items.value.find(
+  /** The reader's comment that says this, or begins it, if it has come since there were only the `known` ones. */
+  function sentComment({ post_id, text, parent_id = null }: CommentInput, known: readonly string[]) {
+    const all = commentsOf(post_id).items.value
+    return all.find(
       (one) =>
         !isUnconfirmed(one.id) &&
         !known.includes(one.id) &&
         one.author.id === selfPostAuthor().id &&
-        prose(one.text) === prose(text) && // as the service's texts are shown
-        (one.parent_id ?? null) === parent_id,
+        `${prose(text)}\n`.startsWith(`${one.text}\n`) && // as the service's texts are shown
+        (all.find(({ id }) => id === one.parent_id)?.id ?? null) === parent_id, // what it answers may be gone
     )
+  }
 
   /**
    * Where no answer came it may be there all the same, and the service knows no comment by an id of ours: the list is asked.
@@ -90,8 +96,11 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
         throw error
       })
     try {
-      const sent = (known && (await find())) ?? answered(await send())
+      const earlier = known && (await find())
+      const sent = earlier ?? answered(await send())
       list.change([...withoutDraft(sent), sent])
+      const rest = earlier && textAfter(text, earlier)
+      if (rest) await addComment({ ...input, text: rest })
     } catch (error) {
       if (list.items.value.includes(draft)) {
         list.change(withoutDraft())

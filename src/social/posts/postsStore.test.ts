@@ -276,6 +276,26 @@ it('writes no comment twice when only the answer was lost', async () => {
   expect(calls().filter((call) => call.startsWith('POST'))).toHaveLength(2)
 })
 
+it('sends only what was written below a comment that has arrived', async () => {
+  const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text: id })
+  const lists = [[], null, [{ ...mine('Hi'), parent_id: 'deleted' }]]
+  const replies = [null, data(mine('all'))]
+  const sent: unknown[] = []
+  serve({
+    'GET /posts/p/comments': () => {
+      const comments = lists.shift()
+      return comments ? data({ comments }) : null
+    },
+    'POST /posts/p/comments': ({ body }) => (sent.push(body), replies.shift()!),
+  })
+  const posts = usePostsStore()
+  await posts.ensureComments('p')
+  await expect(posts.addComment({ post_id: 'p', text: 'Hi' })).rejects.toThrow()
+  await posts.addComment({ post_id: 'p', text: 'Hi\nall' }, [])
+  expect(sent).toMatchObject([{ text: 'Hi' }, { text: 'all' }])
+  expect(ids(posts.commentsFor('p'))).toEqual(['Hi', 'all'])
+})
+
 it('has what others wrote since, and nothing that they deleted, however far down', async () => {
   const [a, b, p, d, e] = [post('a', 9), post('b', 10), post('p', 11), post('d', 12), post('e', 13)]
   const pages = [page([d, p], 'next'), page([b, a]), page([e, d], 'next'), page([p, a])]
