@@ -118,6 +118,15 @@ it('drops a story that could not be published without asking for its deletion', 
   expect(calls().some((call) => call.startsWith('DELETE'))).toBe(false)
 })
 
+it('deletes a story that was published though no answer came', async () => {
+  const published = story('s9', 'anna', 10, { media })
+  const { calls } = serve([published], ({ call }) => (call.startsWith('POST') ? null : undefined))
+  const store = useStoriesStore()
+  const id = await store.createStory({ media, caption: null })
+  expect(await store.removeStory(id!)).toBe(true)
+  expect(calls()).toContain('DELETE /s9')
+})
+
 it('tries the same story again under the same id, until it is published or deleted', async () => {
   const published = { status: 200, body: { data: story('s9', 'anna') } }
   const replies = [null, null, published, null, null, null]

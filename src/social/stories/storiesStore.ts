@@ -49,6 +49,10 @@ const momentOf = ({ created_at }: Dated): number => Date.parse(created_at) || 0
 const without = <Item extends Dated>(list: readonly Item[], id: string) =>
   list.filter((item) => item.id !== id)
 
+/** No two stories have it: each has a file of its own. */
+const contentOf = ({ media, caption }: Pick<StoryInput, 'media' | 'caption'>): string =>
+  JSON.stringify([media.media_id, caption ?? null])
+
 /** The list with this item in place of its older copy, newest first. */
 const upserted = <Item extends Dated>(list: readonly Item[], item: Item): Item[] =>
   [...without(list, item.id), item].sort((a, b) => momentOf(b) - momentOf(a))
@@ -144,7 +148,7 @@ export const useStoriesStore = defineStore('stories', () => {
     publishingError.value = null
     const holds = holdSession()
     // The service may have taken the first try, and only its answer was lost: under the same id it takes none twice.
-    const content = JSON.stringify([media.media_id, caption ?? null])
+    const content = contentOf({ media, caption })
     const ownId = [...tried.keys()].find((id) => tried.get(id) === content) ?? tempClientId()
     tried.set(ownId, content)
     const now = Date.now()
@@ -181,6 +185,7 @@ export const useStoriesStore = defineStore('stories', () => {
 
   const removeStory = (storyId: string): Promise<boolean> =>
     changeOnce(deleting, storyId, async () => {
+      const content = tried.get(storyId)
       const isDone = await change('delete', 'delete_failed', async () => {
         if (isUnconfirmed(storyId)) tried.delete(storyId)
         else await deleteStory(storyId)
@@ -189,7 +194,9 @@ export const useStoriesStore = defineStore('stories', () => {
       })
       // An album that held it has one less, and perhaps another cover.
       if (isDone) await resync('feed resync after delete', stories.refresh, albumList.refresh)
-      return isDone
+      // The service may have it all the same, and only its answer was lost.
+      const published = stories.items.value.find((story) => story.is_mine && contentOf(story) === content)
+      return published && isDone ? removeStory(published.id) : isDone
     })
 
   const saveToArchive = (storyId: string): Promise<boolean> =>
