@@ -381,6 +381,22 @@ it('a post that comes again is there once, as its author has written it since', 
   expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', text: 'Hi\nAll', visibility: 'nobody' }])
 })
 
+it('publishes again what its author has deleted since a try without an answer', async () => {
+  const replies = [own('first', 'everyone'), own('first', 'everyone'), own('second', 'everyone')]
+  const sent: unknown[] = []
+  serve({
+    'POST /posts': ({ body }) => (sent.push(Object(body).client_id), data(replies.shift())),
+    'DELETE /posts/first': { status: 204 },
+  })
+  const posts = usePostsStore()
+  const publish = () => posts.createPost({ ...draft, client_id: 'tmp-1' })
+  await publish()
+  await posts.removePost('first')
+  await publish()
+  expect(ids(posts.postsFor('user', 'anna'))).toEqual(['second'])
+  expect(new Set(sent).size).toBe(2)
+})
+
 it('shows what became of a post whose answer was lost', async () => {
   const walls = [[own('old', 'nobody')], [own('new', 'everyone'), own('old', 'everyone')]]
   serve({

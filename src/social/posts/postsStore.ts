@@ -280,6 +280,8 @@ export const usePostsStore = defineStore('posts', () => {
         holds() ? publishPost({ ...input, client_id, owner_type, owner_id }) : null
       const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
       drop(client_id)
+      // An earlier try had arrived, and was deleted since.
+      if (deleted.has(post.id)) return await createPost({ ...input, client_id: tempClientId() })
       upsert(post)
       // It has been there since an earlier try, which was for others or said less.
       const { text, visibility, repost_of } = input
