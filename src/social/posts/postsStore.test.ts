@@ -399,11 +399,12 @@ it('publishes again what its author has deleted since a try without an answer', 
 
 it('shows what became of a post whose answer was lost', async () => {
   const walls = [[own('old', 'nobody')], [own('new', 'everyone'), own('old', 'everyone')]]
+  const replies = [null, { status: 503 }]
   serve({
     'GET /users/anna/posts': () => page(walls.shift()!),
     'GET /posts/old': data(own('old', 'everyone')),
     'PUT /posts/old': null,
-    'POST /posts': null,
+    'POST /posts': () => replies.shift()!,
   })
   const posts = usePostsStore()
   await posts.ensureWall('user', 'anna')

@@ -292,7 +292,7 @@ export const usePostsStore = defineStore('posts', () => {
     } catch (error) {
       drop(client_id)
       console.warn('[posts] create failed:', error)
-      if (isUnanswered(error)) void refresh(wallKey(owner_type, owner_id)).catch(() => {})
+      if (triesLeft < 2 && holds()) void refresh(wallKey(owner_type, owner_id)).catch(() => {}) // an answer was lost
       throw error
     } finally {
       sending.delete(client_id)
