@@ -221,6 +221,24 @@ it('keeps what its author has changed on another device', async () => {
   await phone.isSeenBy('Ask me for the code', 'Visible to friends')
 })
 
+it('is for those whom its author chose last, though the answer to another choice was lost', async () => {
+  const anna = await Reader.signsIn('anna', crypto.randomUUID())
+  await anna.goesTo('profile')
+  await anna.publishes('There is pie', 'Only me')
+  await anna.isSeenBy('There is pie', 'Visible only to you')
+  await anna.edits('There is pie')
+  await anna.choosesReaders('Only me', 'Everyone')
+  await anna.meets('fault', { method: 'PUT', path: '/posts/', lose: true })
+  await anna.meets('fault', { method: 'GET', path: '/posts/post-', delay: 1 })
+  await anna.meets('fault', { method: 'GET', path: '/posts/post-', status: 503 }) // nobody tells what became of it
+  await anna.presses('Publish')
+  await anna.choosesReaders('Everyone', 'Only me')
+  await anna.meets('close-sockets', {})
+  await anna.isSeenBy('There is pie', 'Visible to everyone')
+  await anna.presses('Publish')
+  await anna.isSeenBy('There is pie', 'Visible only to you')
+})
+
 it('is there once, for those whom its author chose last, though its answers were lost', async () => {
   const anna = await Reader.signsIn('anna', crypto.randomUUID())
   await anna.goesTo('profile')

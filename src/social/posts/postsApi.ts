@@ -167,6 +167,7 @@ function postFromWire(value: unknown, standIn?: Author): Post | null {
     text: text(wire.text) ?? '', // all of it: its author may edit it
     media: recordsOf(wire.media, mediaFromWire),
     poll: pollFromWire(wire.poll),
+    visibility: wire.visibility ?? 'everyone',
     repost_of: postFromWire(wire.repost_of, nobody),
     reactions: reactionsOf(wire.reactions),
     created_at: text(wire.created_at) ?? '',
@@ -314,14 +315,24 @@ export function toggleReactionList(list: readonly PostReaction[], emoji: string)
   return old.count > 1 ? [...others, { emoji, count: old.count - 1, me: false }] : others
 }
 
-/** What was written since the post was as `before`. In the rest it is as it is `now`: changed elsewhere, perhaps. */
-export function changesOver(now: PostContent, written: PostContent, before: PostContent): PostContent {
+/**
+ * What was written since the post was as `before`. In the rest it is as it is `now`: changed elsewhere, perhaps, unless that
+ * is what was `tried` here, and nobody heard that it arrived.
+ */
+export function changesOver(
+  now: PostContent,
+  written: PostContent,
+  before: PostContent,
+  tried = before,
+): PostContent {
+  const latest = (key: 'text' | 'visibility') =>
+    written[key] === before[key] && now[key] !== tried[key] ? now : written
   const without = (media: PostMedia[], others: PostMedia[]) =>
     media.filter(({ media_id }) => !others.some((other) => other.media_id === media_id))
-  const removed = without(before.media, written.media)
+  const removed = without([...before.media, ...tried.media], written.media)
   return {
-    text: written.text === before.text ? now.text : written.text,
-    visibility: written.visibility === before.visibility ? now.visibility : written.visibility,
+    text: latest('text').text,
+    visibility: latest('visibility').visibility,
     media: [...without(now.media, removed), ...without(written.media, [...before.media, ...now.media])],
   }
 }

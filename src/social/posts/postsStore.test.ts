@@ -367,6 +367,23 @@ it.each<[string, Partial<Post>, Partial<Post>?]>([
   expect(posts.postById('p')).toMatchObject({ ...now, ...saved })
 })
 
+it('whoever takes back what was saved without an answer has it taken back', async () => {
+  const looks = [data(own('p', 'nobody')), null, data(own('p', 'everyone'))]
+  const replies = [null, data(own('p', 'nobody'))]
+  const sent: unknown[] = []
+  serve({
+    'GET /users/anna/posts': page([own('p', 'nobody')]),
+    'GET /posts/p': () => looks.shift()!,
+    'PUT /posts/p': ({ body }) => (sent.push(Object(body).visibility), replies.shift()!),
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'anna')
+  await expect(posts.updatePost('p', own('p', 'everyone'))).rejects.toThrow()
+  await vi.waitFor(() => expect(looks).toHaveLength(1))
+  await posts.updatePost('p', own('p', 'nobody'))
+  expect(sent).toEqual(['everyone', 'nobody'])
+})
+
 it('a post that comes again is there once, as its author has written it since', async () => {
   const replies = [null, data(own('p', 'everyone', { text: 'Hi' }))]
   const sent: unknown[] = []
