@@ -15,6 +15,10 @@ class Speaker extends Talker {
     const { x, y } = (await this.page.locator('button.record').boundingBox())!
     await this.page.mouse.move(x + 20 - left, y + 20 - up, { steps: 4 })
   }
+  async writesInAHurry(text: string) {
+    await this.types(text)
+    await this.button('Send').dblclick()
+  }
   /** The camera is on by now; before that, letting go sends nothing. */
   isFilmed = () => this.page.getByRole('button', { name: 'Flip camera' }).last().waitFor()
   letsGo = () => this.page.mouse.up()
@@ -129,6 +133,7 @@ it('sends a round video, and drops one that is slid away', async () => {
     Speaker.signsIn('grace', world),
   ])
   await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  await anna.writesInAHurry('Look at this!')
   await anna.presses('Record a voice message')
   await anna.holds('Record a video message')
   await anna.seesTime()
