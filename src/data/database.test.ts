@@ -129,6 +129,17 @@ it('has a database for a user who comes back while it was still being opened for
   expect(await remembered()).toEqual(['again'])
 })
 
+it('has a database for a user who comes back while the last one was still being closed', async () => {
+  await initDatabase('anna')
+  const { close } = opened[0]!
+  opened[0]!.close = () => new Promise((resolve) => setTimeout(resolve, 20)).then(close)
+  const deletion = deleteDatabase('anna')
+  await initDatabase('anna')
+  await remember('again')
+  await deletion
+  expect(await remembered()).toEqual(['again'])
+})
+
 it('goes on without a cache while a phone takes too long, and has it once it is there', async () => {
   vi.useFakeTimers()
   const late = vi.fn()

@@ -240,9 +240,8 @@ export function unbindDatabase(): void {
 export async function deleteDatabase(userId?: string): Promise<void> {
   const name = userId ? databaseNameFor(userId) : bound?.name
   if (!name) return
-  const closed = closeDatabase()
+  void closeDatabase()
   unbindDatabase() // at once, so that a late writer does not make the files anew
-  await closed
   // A sign-out does not wait for ever. The deletion keeps its turn, also before the same user's next opening.
   const deletion = inTurn(name, () => removeDatabase(name))
   await withTimeout(deletion, openTimeoutMs, 'deleteDatabase')
