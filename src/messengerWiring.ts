@@ -28,8 +28,7 @@ provideThumbnailFiles(async (mediaId) => {
   return kept?.url ?? null
 })
 
-const calls = useCallsStore() // it has to hear what is answered in other windows before anybody calls here
-provideCallHandlers(() => calls)
+provideCallHandlers(useCallsStore()) // from now on it hears what is answered in other windows, too
 keepUnsentBeyondPage()
 followCommunities()
 voicePlaybackStore.setCircleSourceResolver(findCircleSource)

@@ -21,10 +21,10 @@ export const isCallEvent = (event: RealtimeEvent): event is CallEvent => event.t
 
 export type CallHandlers = Record<(typeof handlers)[CallEvent['type']], (signal: CallSignal) => void>
 
-let findStore: () => CallHandlers | null = () => null
+let store: CallHandlers | undefined
 
 /** Called once by messengerWiring.ts. */
-export const provideCallHandlers = (find: typeof findStore): void => void (findStore = find)
+export const provideCallHandlers = (calls: CallHandlers): void => void (store = calls)
 
 const incoming = createListeners<[]>('[callEvents] listener error:')
 
@@ -32,4 +32,4 @@ const incoming = createListeners<[]>('[callEvents] listener error:')
 export const onIncomingCall = incoming.add
 export const tellIncomingCall = incoming.call
 
-export const onCallEvent = ({ type, payload }: CallEvent): void => findStore()?.[handlers[type]](payload)
+export const onCallEvent = ({ type, payload }: CallEvent): void => store?.[handlers[type]](payload)

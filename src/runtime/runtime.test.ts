@@ -123,7 +123,7 @@ it('brings what others do to the stores', async () => {
   const calls: unknown[] = []
   const get = (_: CallHandlers, name: string) =>
     name.startsWith('on') ? (signal: CallSignal) => calls.push([name, signal.caller_id]) : undefined
-  provideCallHandlers(() => new Proxy({} as CallHandlers, { get }))
+  provideCallHandlers(new Proxy({} as CallHandlers, { get }))
   await app.signIn()
   const own = (await anna.send(`POST /v1/chat/conversations/${chat}/messages`, { body: 'Hi' })).body.id
   await app.open(chat)
