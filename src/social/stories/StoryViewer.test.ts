@@ -226,6 +226,17 @@ it.each([
   expect(shown()).toBe('3')
 })
 
+it('deletes what is shown when a click comes without a press, whatever was pressed before', async () => {
+  await open([story('1'), story('2'), story('3')])
+  const name = document.querySelector<HTMLElement>('.name')!
+  press(name, 'pointerdown')
+  name.click()
+  await pass(8200)
+  button(remove).click()
+  await pass(10)
+  expect(shown()).toBe('3')
+})
+
 it('goes on without a story that its author has deleted meanwhile', async () => {
   const stories = ['1', '2', '3', '4'].map((id) => ({ ...story(id), is_mine: false }))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
