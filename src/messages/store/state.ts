@@ -261,10 +261,17 @@ function takeBack({ conversationId, id }: Message): void {
 }
 
 /** Messages of the service take their places in the list, each once. */
-export function receive(conversationId: number, incoming: readonly Message[], find?: FindCopy): void {
+export const receive = (conversationId: number, incoming: readonly Message[], find?: FindCopy): void =>
+  setReceived(
+    conversationId,
+    receiveMessages(listOf(conversationId), withReadMarks(conversationId, admit(incoming)), find),
+  )
+
+/** For a list in which messages have been received: the cache learns which copies have moved behind them. */
+export function setReceived(conversationId: number, next: Message[]): void {
   const held = listOf(conversationId)
-  setList(conversationId, receiveMessages(held, withReadMarks(conversationId, admit(incoming)), find))
-  const moved = listOf(conversationId).filter((copy) => isTempMessageId(copy.id) && !held.includes(copy))
+  setList(conversationId, next)
+  const moved = next.filter((copy) => isTempMessageId(copy.id) && !held.includes(copy))
   if (moved.length) cacheMessages(moved)
 }
 

@@ -200,6 +200,23 @@ it('keeps a message that was not sent, however many have come since', async () =
   expect(texts()[0]).toBe('unsent')
 })
 
+it('keeps what is on its way behind what a page brings, in the cache too', async () => {
+  const written = ['one', 'two'].map((content, index) => ({
+    ...message(index, content),
+    id: 9_000_000_000_000_000 + index,
+    status: 'sending' as const,
+  }))
+  await cacheWritten()
+  await upsertCachedMessages(written)
+  const page = [{ ...message(9, 'one'), clientMessageId: '0' }]
+  vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: page, hasMore: false })
+  await messages().loadThread(1, 'anna')
+  await cacheWritten()
+  expect(texts()).toEqual(['one', 'two'])
+  const cached = await getLatestCachedMessages(1, 10)
+  expect(cached.map(({ content }) => content)).toEqual(['two', 'one'])
+})
+
 it('loads once after another, and lets new messages through when an announced load does not come', async () => {
   vi.useFakeTimers()
   const answers = [held<MessagePage>(), held<MessagePage>()]

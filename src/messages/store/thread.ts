@@ -38,6 +38,7 @@ import {
   listOf,
   sentCopyOf,
   setList,
+  setReceived,
   admit,
   stretches,
 } from './state'
@@ -283,7 +284,7 @@ export function takeRange(
   isKept = true,
 ): Message[] {
   const messages = admit(received)
-  setList(conversationId, receivePage(listOf(conversationId), known, messages, from, upTo))
+  setReceived(conversationId, receivePage(listOf(conversationId), known, messages, from, upTo))
   const ids = new Set(serverIdsOf(messages))
   const shown = listOf(conversationId).filter(({ id }) => ids.has(id))
   if (isKept) cacheRange(conversationId, shown, known, from, upTo)
