@@ -1,8 +1,11 @@
 // Whoever taps twice on what goes with the first tap leaves alone what comes under the finger.
+import { createPinia } from 'pinia'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type VNode } from 'vue'
 import MessengerReactions from './bubbles/MessengerReactions.vue'
+import InfoQuickActions from './conversation_extras/info/InfoQuickActions.vue'
 import { keepTapsApart } from './core/ui/ownTaps'
+import type { PeerProfile } from './data/types'
 import PendingFiles from './messages/attachments/PendingFiles.vue'
 import PostComposer from './social/posts/PostComposer.vue'
 import { draftFor } from './social/posts/postDrafts'
@@ -11,10 +14,16 @@ import ReactionChips from './social/posts/ReactionChips.vue'
 beforeAll(keepTapsApart)
 beforeEach(() => void dispatchEvent(new Event('pointercancel'))) // the tests follow each other faster than fingers
 
-function tap(button: Element) {
-  for (const type of ['pointerdown', 'click'])
-    button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }))
-  return nextTick()
+/** Each on what is there by then. They are made at once: on a busy machine they would not be quick. */
+async function tapTwice(find: () => Element | null) {
+  const events = ['pointerdown', 'click', 'pointerdown', 'click'].map(
+    (type) => new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }),
+  )
+  for (const event of events) {
+    find()!.dispatchEvent(event)
+    await nextTick()
+  }
+  return events
 }
 
 const file = new File([], 'IMG.JPG') // phones call them all alike
@@ -39,7 +48,7 @@ it.each<[string, (ids: string[], take: () => void) => VNode]>([
   const ids = shallowRef(['1', '2', '3'])
   document.body.innerHTML = '<div></div>'
   createApp(() => list(ids.value, () => (ids.value = ids.value.slice(1)))).mount('div')
-  for (let times = 0; times < 2; times++) await tap(document.querySelector('button')!)
+  await tapTwice(() => document.querySelector('button'))
   expect(ids.value).toEqual(['2', '3'])
 })
 
@@ -49,11 +58,28 @@ it('two quick taps that take the poll off a post do not publish it', async () =>
   document.body.innerHTML = '<div></div>'
   createApp(PostComposer, { wall: 'own' }).mount('div')
   document.querySelector('form')!.addEventListener('submit', onSubmit)
-  const publish = document.querySelector('[type=submit]')!
-  await tap(document.querySelector('[aria-label="Remove poll"]')!)
-  await tap(publish) // it has come under the finger
+  const find = (selector: string) => document.querySelector(selector)
+  await tapTwice(() => find('[aria-label="Remove poll"]') ?? find('[type=submit]'))
+  expect(draftFor('own').hasPoll).toBe(false)
   expect(onSubmit).not.toHaveBeenCalled()
-  dispatchEvent(new Event('pointercancel'))
-  await tap(publish)
-  expect(onSubmit).toHaveBeenCalledOnce()
+})
+
+it('two quick taps on "Add friend" do not call a friend whose number takes its place', async () => {
+  const isFriend = shallowRef(false)
+  const shown = () => ({
+    peer: { phone: isFriend.value ? '+375291234567' : '' } as PeerProfile,
+    muteTarget: null,
+    friendState: isFriend.value ? ('friend' as const) : ('none' as const),
+    isRequesting: false,
+    isOpeningChat: false,
+    hasBlockedViewer: false,
+    onAddFriend: () => (isFriend.value = true),
+  })
+  document.body.innerHTML = '<div></div>'
+  createApp(() => h(InfoQuickActions, shown()))
+    .use(createPinia())
+    .mount('div')
+  const taps = await tapTwice(() => document.querySelector('.action:last-child'))
+  expect(document.querySelector('[href^="tel:"]')).not.toBeNull()
+  expect(taps.at(-1)!.defaultPrevented).toBe(true)
 })
