@@ -20,6 +20,7 @@ class Reader extends Talker {
     await this.page.keyboard.insertText(text)
     await this.presses('Publish')
   }
+  hearsOfFailure = () => this.page.getByText('Could not publish the post').waitFor()
   sees = (text: string, times = 1) => expect.poll(() => this.posts(text).count()).toBe(times)
 
   likes = (text: string) => this.heart(text).click()
@@ -58,8 +59,12 @@ class Reader extends Talker {
   writesFor = (audience: string) => this.audience(audience).waitFor()
   canChooseReaders = (audience: string, can: boolean) =>
     expect.poll(() => this.audience(audience).isEnabled()).toBe(can)
+  /** As the service has it */
   isSeenBy = (text: string, audience: string) =>
-    this.posts(text).getByRole('img', { name: audience }).waitFor()
+    this.posts(text)
+      .and(this.page.locator('[aria-busy=false]'))
+      .getByRole('img', { name: audience })
+      .waitFor()
   async endsFriendshipWith(name: string) {
     const card = this.page.getByRole('listitem').filter({ hasText: name }).last()
     await card.locator('.who').click()
@@ -86,7 +91,7 @@ class Reader extends Talker {
   async readsOnWhile(text: string, more: () => Promise<void>) {
     await this.posts(text)
       .first()
-      .evaluate((post) => post.scrollIntoView())
+      .evaluate((post) => post.children[1]?.scrollIntoView()) // its head is above the screen
     const place = await this.placeOf(text)
     await more()
     expect(Math.abs((await this.placeOf(text)) - place)).toBeLessThan(3)
@@ -178,6 +183,23 @@ it('stays where it is read when others come in above it', async () => {
   })
 })
 
+it('stays where it is read when it grows', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([Reader.signsIn('anna', world), Reader.signsIn('ben', world)])
+  await ben.goesTo('profile')
+  await ben.publishes('There is pie')
+  await ben.sees('There is pie')
+  await anna.hasBrowserThatLosesThePlace()
+  await anna.goesTo('feed')
+  await anna.sees('There is pie')
+  await anna.readsOnWhile('There is pie', async () => {
+    await ben.rewrites('There is pie', 'There is pie\nand\ntea')
+    await ben.sees('There is pie and tea')
+    await anna.meets('close-sockets', {})
+    await anna.sees('There is pie and tea')
+  })
+})
+
 it('has the readers that its author sees on it, in each window and after a lost answer', async () => {
   const anna = await Reader.signsIn('anna', crypto.randomUUID())
   await anna.goesTo('profile')
@@ -244,7 +266,7 @@ it('is there once, for those whom its author chose last, though its answers were
   await anna.goesTo('profile')
   await anna.meets('fault', { method: 'POST', path: '/posts$', lose: true, times: 2 })
   await anna.publishes('There is pie')
-  await anna.writesFor('Everyone')
+  await anna.hearsOfFailure()
   await anna.choosesReaders('Everyone', 'Only me')
   await anna.presses('Publish')
   await anna.isSeenBy('There is pie', 'Visible only to you')
