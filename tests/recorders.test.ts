@@ -18,6 +18,7 @@ class Speaker extends Talker {
   async writesInAHurry(text: string) {
     await this.types(text)
     await this.button('Send').dblclick()
+    await this.page.waitForTimeout(500) // or the next tap would be one of them
   }
   /** The camera is on by now; before that, letting go sends nothing. */
   isFilmed = () => this.page.getByRole('button', { name: 'Flip camera' }).last().waitFor()
