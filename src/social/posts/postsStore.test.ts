@@ -380,8 +380,24 @@ it('whoever takes back what was saved without an answer has it taken back', asyn
   await posts.ensureWall('user', 'anna')
   await expect(posts.updatePost('p', own('p', 'everyone'))).rejects.toThrow()
   await vi.waitFor(() => expect(looks).toHaveLength(1))
-  await posts.updatePost('p', own('p', 'nobody'))
+  await posts.updatePost('p', own('p', 'nobody'), own('p', 'everyone'))
   expect(sent).toEqual(['everyone', 'nobody'])
+})
+
+it('what could not be hidden here, and was on another device, stays hidden when a word is mended', async () => {
+  const looks = [null, null, data(own('p', 'nobody'))]
+  const sent: unknown[] = []
+  serve({
+    'GET /users/anna/posts': page([own('p', 'everyone')]),
+    'GET /posts/p': () => looks.shift()!,
+    'PUT /posts/p': ({ body }) => (sent.push(body), data(own('p', 'nobody'))),
+  })
+  const posts = usePostsStore()
+  await posts.ensureWall('user', 'anna')
+  await expect(posts.updatePost('p', own('p', 'nobody'))).rejects.toThrow()
+  await vi.waitFor(() => expect(looks).toHaveLength(1))
+  await posts.updatePost('p', own('p', 'everyone', { text: 'b' }))
+  expect(sent).toMatchObject([{ text: 'b', visibility: 'nobody' }])
 })
 
 it('a post that comes again is there once, as its author has written it since', async () => {

@@ -299,23 +299,20 @@ export const usePostsStore = defineStore('posts', () => {
     }
   }
 
-  /** By post what could not be saved, as far as anybody heard */
-  const tried = new Map<string, PostContent>()
-
-  /** Only what was changed here: the rest may be otherwise by now, from another device. */
-  async function updatePost(postId: string, body: PostContent): Promise<void> {
+  /**
+   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever tries again says what was
+   * `tried` before.
+   */
+  async function updatePost(postId: string, body: PostContent, tried?: PostContent): Promise<void> {
     const before = postOf(postId)
-    const earlier = tried.get(postId)
-    tried.set(postId, body)
     const saving = fetchPost(postId).then((answer) => {
       const now = answered(answer)
       const { text, visibility, media } = before ?? now
-      return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, earlier))
+      return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, tried))
     })
     // One that is gone stays on screen: what was written would go with it.
     saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))
     const { text, visibility, updated_at, media } = answered(await saving)
-    tried.delete(postId)
     patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
     for (const post of [...toRaw(records).values()])
@@ -404,7 +401,7 @@ export const usePostsStore = defineStore('posts', () => {
 
   onUserDataReset(() => {
     for (const held of [records, keptAt, lists, missing, deleted, viewed]) held.clear()
-    for (const running of [sending, tried, reposting, unanswered, deleting, changes]) running.clear()
+    for (const running of [sending, reposting, unanswered, deleting, changes]) running.clear()
     loadSharedOnce = shareRunning(loadShared) // the next user does not wait for the answers to this one
   })
 
