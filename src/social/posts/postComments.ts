@@ -92,7 +92,7 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
     const send = () =>
       sendPostComment(input).catch(async (error) => {
         const sent = isUnanswered(error) && (await find().catch(() => null))
-        if (sent) return sent
+        if (sent && !textAfter(text, sent)) return sent
         throw error
       })
     try {
@@ -100,7 +100,7 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
       const sent = earlier ?? answered(await send())
       list.change([...withoutDraft(sent), sent])
       const rest = earlier && textAfter(text, earlier)
-      if (rest) await addComment({ ...input, text: rest })
+      if (rest) await addComment({ ...input, text: rest }, [...known, earlier.id])
     } catch (error) {
       if (list.items.value.includes(draft)) {
         list.change(withoutDraft())

@@ -278,8 +278,9 @@ it('writes no comment twice when only the answer was lost', async () => {
 
 it('sends only what was written below a comment that has arrived', async () => {
   const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text: id })
-  const lists = [[], null, [{ ...mine('Hi'), parent_id: 'deleted' }]]
-  const replies = [null, data(mine('all'))]
+  const hi = { ...mine('Hi'), parent_id: 'deleted' }
+  const lists = [[], null, [hi], [hi], null, [hi, mine('all')], [hi, mine('all')]]
+  const replies = [null, null] // taken, but nobody hears of it
   const sent: unknown[] = []
   serve({
     'GET /posts/p/comments': () => {
@@ -291,9 +292,22 @@ it('sends only what was written below a comment that has arrived', async () => {
   const posts = usePostsStore()
   await posts.ensureComments('p')
   await expect(posts.addComment({ post_id: 'p', text: 'Hi' })).rejects.toThrow()
-  await posts.addComment({ post_id: 'p', text: 'Hi\nall' }, [])
+  const sendAll = () => posts.addComment({ post_id: 'p', text: 'Hi\nall' }, [])
+  await expect(sendAll()).rejects.toThrow()
+  await sendAll()
   expect(sent).toMatchObject([{ text: 'Hi' }, { text: 'all' }])
   expect(ids(posts.commentsFor('p'))).toEqual(['Hi', 'all'])
+})
+
+it('does not take a comment for sent when only its beginning has arrived', async () => {
+  const late = { ...comment('Hi'), author: { id: 'anna', name: 'Anna' } }
+  const lists = [[], [late]]
+  serve({
+    'GET /posts/p/comments': () => data({ comments: lists.shift()! }),
+    'POST /posts/p/comments': null,
+  })
+  const sent = usePostsStore().addComment({ post_id: 'p', text: 'Hi\nall' }, [])
+  await expect(sent).rejects.toThrow()
 })
 
 it('has what others wrote since, and nothing that they deleted, however far down', async () => {
