@@ -444,6 +444,17 @@ it('publishes again what its author has deleted since a try without an answer', 
   expect(new Set(sent).size).toBe(2)
 })
 
+it('publishes what was written on below a post that was deleted on another device', async () => {
+  serve({
+    'POST /posts': ({ body }) =>
+      data(Object(body).client_id === 'tmp-1' ? own('Hi', 'everyone') : own('new', 'everyone', body as Post)),
+    'GET /posts/Hi': { status: 404 },
+  })
+  const posts = usePostsStore()
+  await posts.createPost({ ...draft, text: 'Hi\nAll', client_id: 'tmp-1' })
+  expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'new', text: 'Hi\nAll' }])
+})
+
 it('shows what became of a post whose answer was lost', async () => {
   const walls = [[own('old', 'nobody')], [own('new', 'everyone'), own('old', 'everyone')]]
   const replies = [null, { status: 503 }]

@@ -255,6 +255,7 @@ export const usePostsStore = defineStore('posts', () => {
     const now = new Date().toISOString()
     const holds = holdSession()
     let triesLeft = 2
+    const publishAnew = () => createPost({ ...input, client_id: tempClientId() })
     sending.add(client_id)
     upsert({
       id: client_id,
@@ -281,13 +282,19 @@ export const usePostsStore = defineStore('posts', () => {
       const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
       drop(client_id)
       // An earlier try had arrived, and was deleted since.
-      if (deleted.has(post.id)) return await createPost({ ...input, client_id: tempClientId() })
+      if (deleted.has(post.id)) return await publishAnew()
       upsert(post)
       // It has been there since an earlier try, which was for others or said less.
       const { text, visibility, repost_of } = input
       const saidLess = !repost_of && text !== post.text && text.startsWith(post.text)
       if (saidLess || (owner_type === 'user' && post.visibility !== visibility))
-        await updatePost(post.id, { ...post, text, visibility })
+        try {
+          await updatePost(post.id, { ...post, text, visibility })
+        } catch (error) {
+          if (!isGone(error)) throw error
+          drop(post.id) // deleted on another device, or before a reload
+          return await publishAnew()
+        }
       return post
     } catch (error) {
       drop(client_id)
