@@ -17,8 +17,8 @@ export interface WrittenPost {
   isPublishing: boolean
 }
 
-/** With the id by which the service knows a post that comes again */
-export type SubmittedPost = PostDraft & { client_id: string }
+/** With the id by which the service knows a post that comes again, perhaps for others or with more words */
+export type SubmittedPost = PostDraft & { client_id: string; comesAgain?: boolean }
 
 export const newPost = ({
   text = '',

@@ -423,9 +423,24 @@ it('a post that comes again is there once, as its author has written it since', 
     'PUT /posts/p': ({ body }) => data(own('p', 'everyone', body as Post)),
   })
   const posts = usePostsStore()
-  await posts.createPost({ ...draft, text: 'Hi\nAll', visibility: 'nobody', client_id: 'tmp-1' })
+  await posts.createPost({
+    ...draft,
+    text: 'Hi\nAll',
+    visibility: 'nobody',
+    client_id: 'tmp-1',
+    comesAgain: true,
+  })
   expect(sent).toEqual(Array(2).fill(expect.objectContaining({ client_id: 'tmp-1' })))
   expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', text: 'Hi\nAll', visibility: 'nobody' }])
+})
+
+it('a post that was hidden on another device before its answer came stays hidden', async () => {
+  const replies = [null, data(own('p', 'nobody', { text: 'Come in' }))]
+  const calls = serve({ 'POST /posts': () => replies.shift()!, 'GET /posts/p': data(own('p', 'nobody')) })
+  const posts = usePostsStore()
+  await posts.createPost({ ...draft, text: 'Come in, the code is 1234' })
+  expect(posts.postsFor('user', 'anna')).toMatchObject([{ text: 'Come in', visibility: 'nobody' }])
+  expect(calls()).toEqual(['POST /posts', 'POST /posts'])
 })
 
 it('publishes again what its author has deleted since a try without an answer', async () => {
@@ -451,7 +466,7 @@ it('publishes what was written on below a post that was deleted on another devic
     'GET /posts/Hi': { status: 404 },
   })
   const posts = usePostsStore()
-  await posts.createPost({ ...draft, text: 'Hi\nAll', client_id: 'tmp-1' })
+  await posts.createPost({ ...draft, text: 'Hi\nAll', client_id: 'tmp-1', comesAgain: true })
   expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'new', text: 'Hi\nAll' }])
 })
 

@@ -37,6 +37,7 @@ import {
   type PostPage,
 } from './postsApi'
 import { createPostComments } from './postComments'
+import type { SubmittedPost } from './postDrafts'
 import { createPromptChanges } from './promptChanges'
 
 interface PostList {
@@ -248,14 +249,14 @@ export const usePostsStore = defineStore('posts', () => {
   const sending = new Set<string>()
 
   async function createPost(
-    input: PostDraft & Partial<Pick<PostInput, 'client_id' | 'owner_type' | 'owner_id' | 'repost_of'>>,
+    input: PostDraft & Partial<Pick<PostInput, 'owner_type' | 'owner_id' | 'repost_of'> & SubmittedPost>,
   ): Promise<Post> {
     const { client_id = tempClientId(), owner_type = 'user' } = input
     const owner_id = input.owner_id ?? (owner_type === 'user' ? (currentUser.value?.id ?? '') : '')
     const now = new Date().toISOString()
     const holds = holdSession()
     let triesLeft = 2
-    const publishAnew = () => createPost({ ...input, client_id: tempClientId() })
+    const publishAnew = () => createPost({ ...input, client_id: tempClientId(), comesAgain: false })
     sending.add(client_id)
     upsert({
       id: client_id,
@@ -284,10 +285,10 @@ export const usePostsStore = defineStore('posts', () => {
       // An earlier try had arrived, and was deleted since.
       if (deleted.has(post.id)) return await publishAnew()
       upsert(post)
-      // It has been there since an earlier try, which was for others or said less.
-      const { text, visibility, repost_of } = input
+      // It has been there since an earlier try, which was for others or said less. Otherwise it was changed elsewhere since.
+      const { text, visibility, repost_of, comesAgain } = input
       const saidLess = !repost_of && text !== post.text && text.startsWith(post.text)
-      if (saidLess || (owner_type === 'user' && post.visibility !== visibility))
+      if (comesAgain && (saidLess || (owner_type === 'user' && post.visibility !== visibility)))
         try {
           await updatePost(post.id, { ...post, text, visibility })
         } catch (error) {

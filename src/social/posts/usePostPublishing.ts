@@ -29,7 +29,7 @@ function pollOf({ hasPoll, poll }: WrittenPost) {
 function withClientId(post: PostDraft, refused: SubmittedPost | null): SubmittedPost {
   const restOf = ({ media, poll }: PostDraft) => JSON.stringify([media, poll])
   const isSame = refused && post.text.startsWith(refused.text) && restOf(refused) === restOf(post)
-  return { ...post, client_id: isSame ? refused.client_id : tempClientId() }
+  return { ...post, client_id: isSame ? refused.client_id : tempClientId(), comesAgain: Boolean(isSame) }
 }
 
 export function usePostPublishing(
