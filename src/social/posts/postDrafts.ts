@@ -2,7 +2,7 @@
 import { emptyPollForm, type PollForm } from '@/messages/pollForm'
 import { createKeptDrafts } from './keptDrafts'
 import type { PostContent, PostDraft, PostMedia } from './postsApi'
-import { postVisibilities, type PostVisibility } from './postVisibilities'
+import { isWider, type PostVisibility } from './postVisibilities'
 
 export interface WrittenPost {
   text: string
@@ -45,7 +45,7 @@ export const draftFor = createKeptDrafts<WrittenPost>({
 })
 
 const narrower = (one: PostVisibility, other: PostVisibility): PostVisibility =>
-  postVisibilities.indexOf(one) > postVisibilities.indexOf(other) ? one : other
+  isWider(one, other) ? other : one
 
 const linesOf = ({ hasPoll, poll }: Pick<WrittenPost, 'hasPoll' | 'poll'>): string[] =>
   hasPoll ? [poll.question, ...poll.options.map(({ text }) => text)].filter((line) => line.trim()) : []

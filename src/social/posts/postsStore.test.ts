@@ -434,6 +434,17 @@ it('a post that comes again is there once, as its author has written it since', 
   expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'p', text: 'Hi\nAll', visibility: 'nobody' }])
 })
 
+it('a post is never for more people than its author chose, whatever the service answers', async () => {
+  serve({
+    'POST /posts': data(own('p', 'everyone')),
+    'GET /posts/p': data(own('p', 'everyone')),
+    'PUT /posts/p': ({ body }) => data(own('p', 'everyone', body as Post)),
+  })
+  const posts = usePostsStore()
+  await posts.createPost({ ...draft, visibility: 'friends' })
+  expect(posts.postsFor('user', 'anna')).toMatchObject([{ visibility: 'friends' }])
+})
+
 it('a post that was hidden on another device before its answer came stays hidden', async () => {
   const replies = [null, data(own('p', 'nobody', { text: 'Come in' }))]
   const calls = serve({ 'POST /posts': () => replies.shift()!, 'GET /posts/p': data(own('p', 'nobody')) })

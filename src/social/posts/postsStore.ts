@@ -38,6 +38,7 @@ import {
 } from './postsApi'
 import { createPostComments } from './postComments'
 import type { SubmittedPost } from './postDrafts'
+import { isWider } from './postVisibilities'
 import { createPromptChanges } from './promptChanges'
 
 interface PostList {
@@ -285,10 +286,12 @@ export const usePostsStore = defineStore('posts', () => {
       // An earlier try had arrived, and was deleted since.
       if (deleted.has(post.id)) return await publishAnew()
       upsert(post)
-      // It has been there since an earlier try, which was for others or said less. Otherwise it was changed elsewhere since.
+      // It has been there since an earlier try, which was for others or said less. What is narrower than it was to be in the
+      // first place was changed elsewhere since.
       const { text, visibility, repost_of, comesAgain } = input
-      const saidLess = !repost_of && text !== post.text && text.startsWith(post.text)
-      if (comesAgain && (saidLess || (owner_type === 'user' && post.visibility !== visibility)))
+      const saidLess = comesAgain && !repost_of && text !== post.text && text.startsWith(post.text)
+      const isForOthers = comesAgain ? post.visibility !== visibility : isWider(post.visibility, visibility)
+      if (saidLess || (isForOthers && owner_type === 'user'))
         try {
           await updatePost(post.id, { ...post, text, visibility })
         } catch (error) {
