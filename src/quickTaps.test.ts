@@ -29,27 +29,30 @@ async function tapTwice(find: () => Element | null) {
 const file = new File([], 'IMG.JPG') // phones call them all alike
 const reaction = { count: 1, me: true, self: true, userIds: [] }
 
-it.each<[string, (ids: string[], take: () => void) => VNode]>([
+it.each<[string, string[], (ids: string[], take: () => void) => VNode]>([
   [
-    'reaction to a post',
+    'a reaction to a post',
+    ['2', '3'],
     (ids, onToggle) =>
       h(ReactionChips, { reactions: ids.map((emoji) => ({ emoji, ...reaction })), onToggle }),
   ],
   [
-    'reaction to a message',
+    'a reaction to a message',
+    ['2', '3'],
     (ids, onPick) =>
       h(MessengerReactions, { mode: 'chips', items: ids.map((emoji) => ({ emoji, ...reaction })), onPick }),
   ],
   [
-    'picked picture',
+    'a picked picture, which can be picked again,',
+    ['3'],
     (ids, onRemove) => h(PendingFiles, { files: ids.map((previewUrl) => ({ file, previewUrl })), onRemove }),
   ],
-])('two quick taps take back one %s', async (_, list) => {
+])('two quick taps on %s leave %j', async (_, left, list) => {
   const ids = shallowRef(['1', '2', '3'])
   document.body.innerHTML = '<div></div>'
   createApp(() => list(ids.value, () => (ids.value = ids.value.slice(1)))).mount('div')
   await tapTwice(() => document.querySelector('button'))
-  expect(ids.value).toEqual(['2', '3'])
+  expect(ids.value).toEqual(left)
 })
 
 it('two quick taps that take the poll off a post do not publish it', async () => {
