@@ -278,7 +278,7 @@ it('writes no comment twice when only the answer was lost', async () => {
 
 it('sends only what was written below a comment that has arrived', async () => {
   const mine = (id: string) => ({ ...comment(id), author: { id: 'anna', name: 'Anna' }, text: id })
-  const hi = { ...mine('Hi'), parent_id: 'deleted' }
+  const hi = mine('Hi')
   const lists = [[], null, [hi], [hi], null, [hi, mine('all')], [hi, mine('all')]]
   const replies = [null, null] // taken, but nobody hears of it
   const sent: unknown[] = []
@@ -297,6 +297,14 @@ it('sends only what was written below a comment that has arrived', async () => {
   await sendAll()
   expect(sent).toMatchObject([{ text: 'Hi' }, { text: 'all' }])
   expect(ids(posts.commentsFor('p'))).toEqual(['Hi', 'all'])
+})
+
+it('an answer that nobody is shown, as its comment was deleted, does not count as sent', async () => {
+  const answer = { ...comment('Hi'), author: { id: 'anna', name: 'Anna' }, parent_id: 'deleted' }
+  serve({ 'GET /posts/p/comments': data({ comments: [answer] }) })
+  const posts = usePostsStore()
+  await posts.ensureComments('p')
+  expect(posts.sentComment({ post_id: 'p', text: 'Hi' }, [])).toBeUndefined()
 })
 
 it('does not take a comment for sent when only its beginning has arrived', async () => {
