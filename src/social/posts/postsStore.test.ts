@@ -478,15 +478,28 @@ it('publishes again what its author has deleted since a try without an answer', 
   expect(new Set(sent).size).toBe(2)
 })
 
-it('publishes what was written on below a post that was deleted on another device', async () => {
-  serve({
-    'POST /posts': ({ body }) =>
-      data(Object(body).client_id === 'tmp-1' ? own('Hi', 'everyone') : own('new', 'everyone', body as Post)),
-    'GET /posts/Hi': { status: 404 },
-  })
-  const posts = usePostsStore()
-  await posts.createPost({ ...draft, text: 'Hi\nAll', client_id: 'tmp-1', comesAgain: true })
-  expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'new', text: 'Hi\nAll' }])
+it.each(['Hi', 'Hi\nAll'])(
+  'publishes %j again when its first try was deleted on another device',
+  async (text) => {
+    serve({
+      'POST /posts': ({ body }) =>
+        data(
+          Object(body).client_id === 'tmp-1' ? own('Hi', 'everyone') : own('new', 'everyone', body as Post),
+        ),
+      'GET /posts/Hi': { status: 404 },
+    })
+    const posts = usePostsStore()
+    await posts.createPost({ ...draft, text, client_id: 'tmp-1', comesAgain: true })
+    expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'new', text }])
+  },
+)
+
+it('publishes a post anew no more than once, whatever the service answers', async () => {
+  const replies = Array(5).fill(data(own('p', 'everyone')))
+  serve({ 'POST /posts': () => replies.shift() ?? { status: 500 }, 'GET /posts/p': { status: 404 } })
+  const again = { ...draft, visibility: 'friends' as const, client_id: 'tmp-1', comesAgain: true }
+  await expect(usePostsStore().createPost(again)).rejects.toThrow()
+  expect(replies).toHaveLength(3)
 })
 
 it('shows what became of a post whose answer was lost', async () => {

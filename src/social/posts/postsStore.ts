@@ -4,7 +4,7 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive, toRaw } from 'vue'
 import { createLoader, shareRunning } from '@/core/async'
 import { RequestError, statusOf } from '@/core/errors'
-import { holdSession } from '@/core/session/generation'
+import { holdSession, runInSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isGone } from '@/data/chatTransport'
@@ -257,7 +257,6 @@ export const usePostsStore = defineStore('posts', () => {
     const now = new Date().toISOString()
     const holds = holdSession()
     let triesLeft = 2
-    const publishAnew = () => createPost({ ...input, client_id: tempClientId(), comesAgain: false })
     sending.add(client_id)
     upsert({
       id: client_id,
@@ -283,22 +282,18 @@ export const usePostsStore = defineStore('posts', () => {
         holds() ? publishPost({ ...input, client_id, owner_type, owner_id }) : null
       const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
       drop(client_id)
-      // An earlier try had arrived, and was deleted since.
-      if (deleted.has(post.id)) return await publishAnew()
+      const { text, visibility, repost_of, comesAgain } = input
+      if (comesAgain) await runInSession(() => ensurePost(post.id, 0))
+      // An earlier try had arrived, and was deleted since, perhaps on another device: it is published anew, once.
+      if (input.client_id && missing.has(post.id))
+        return await createPost({ ...input, client_id: undefined, comesAgain: false })
       upsert(post)
       // It has been there since an earlier try, which was for others or said less. What is narrower than it was to be in the
       // first place was changed elsewhere since.
-      const { text, visibility, repost_of, comesAgain } = input
       const saidLess = comesAgain && !repost_of && text !== post.text && text.startsWith(post.text)
       const isForOthers = comesAgain ? post.visibility !== visibility : isWider(post.visibility, visibility)
       if (saidLess || (isForOthers && owner_type === 'user'))
-        try {
-          await updatePost(post.id, { ...post, text, visibility })
-        } catch (error) {
-          if (!isGone(error)) throw error
-          drop(post.id) // deleted on another device, or before a reload
-          return await publishAnew()
-        }
+        await updatePost(post.id, { ...post, text, visibility })
       return post
     } catch (error) {
       drop(client_id)
