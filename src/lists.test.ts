@@ -58,7 +58,7 @@ it('gives a post everything that is drawn', async () => {
     text: '',
     media: [],
     poll: { options: [{ id: '1', text: 'Yes', votes: 0 }], my_votes: [], total_votes: 0 },
-    visibility: 'everyone',
+    visibility: 'friends',
     repost_of: { id: '2', text: '', media: [] },
     reactions: [],
   })
