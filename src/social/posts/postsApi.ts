@@ -315,21 +315,30 @@ export function toggleReactionList(list: readonly PostReaction[], emoji: string)
   return old.count > 1 ? [...others, { emoji, count: old.count - 1, me: false }] : others
 }
 
+/** What was to be saved, and what it was written over */
+export interface PostTry {
+  before: PostContent
+  written: PostContent
+}
+
 /**
  * What was written since the post was as `before`. In the rest it is as it is `now`: changed elsewhere, perhaps, unless that
- * is what was `tried` here, and nobody heard that it arrived.
+ * comes from one of the `tries` here, and nobody heard that it arrived.
  */
 export function changesOver(
   now: PostContent,
   written: PostContent,
   before: PostContent,
-  tried = before,
+  tries: readonly PostTry[],
 ): PostContent {
-  const latest = (key: 'text' | 'visibility') =>
-    written[key] === before[key] && now[key] !== tried[key] ? now : written
+  const latest = (key: 'text' | 'visibility') => {
+    const isFromHere = tries.some((one) => one.written[key] === now[key] && one.before[key] !== now[key])
+    return written[key] === before[key] && !isFromHere ? now : written
+  }
   const without = (media: PostMedia[], others: PostMedia[]) =>
     media.filter(({ media_id }) => !others.some((other) => other.media_id === media_id))
-  const removed = without([...before.media, ...tried.media], written.media)
+  const added = tries.flatMap((one) => without(one.written.media, one.before.media))
+  const removed = without([...before.media, ...added], written.media)
   return {
     text: latest('text').text,
     visibility: latest('visibility').visibility,

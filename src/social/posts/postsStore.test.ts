@@ -390,20 +390,22 @@ it.each<[string, Partial<Post>, Partial<Post>?]>([
 })
 
 it('whoever takes back what was saved without an answer has it taken back', async () => {
-  const looks = [data(own('p', 'nobody')), null, data(own('p', 'everyone'))]
-  const replies = [null, data(own('p', 'nobody'))]
+  const [before, arrived] = [own('p', 'nobody'), own('p', 'everyone', { media: pictures('pie') })]
+  const looks = [data(before), null, data(arrived)]
+  const replies = [null, data(before)]
   const sent: unknown[] = []
   serve({
-    'GET /users/anna/posts': page([own('p', 'nobody')]),
+    'GET /users/anna/posts': page([before]),
     'GET /posts/p': () => looks.shift()!,
-    'PUT /posts/p': ({ body }) => (sent.push(Object(body).visibility), replies.shift()!),
+    'PUT /posts/p': ({ body }) => (sent.push(body), replies.shift()!),
   })
   const posts = usePostsStore()
   await posts.ensureWall('user', 'anna')
-  await expect(posts.updatePost('p', own('p', 'everyone'))).rejects.toThrow()
+  await expect(posts.updatePost('p', arrived)).rejects.toThrow()
   await vi.waitFor(() => expect(looks).toHaveLength(1))
-  await posts.updatePost('p', own('p', 'nobody'), own('p', 'everyone'))
-  expect(sent).toEqual(['everyone', 'nobody'])
+  const tries = [arrived, before].map((written) => ({ before, written }))
+  await posts.updatePost('p', before, tries)
+  expect(sent).toMatchObject([arrived, before].map(({ visibility, media }) => ({ visibility, media })))
 })
 
 it('what could not be hidden here, and was on another device, stays hidden when a word is mended', async () => {

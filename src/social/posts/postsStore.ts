@@ -35,6 +35,7 @@ import {
   type PostDraft,
   type PostInput,
   type PostPage,
+  type PostTry,
 } from './postsApi'
 import { createPostComments } from './postComments'
 import type { SubmittedPost } from './postDrafts'
@@ -281,9 +282,9 @@ export const usePostsStore = defineStore('posts', () => {
       const publish = async () =>
         holds() ? publishPost({ ...input, client_id, owner_type, owner_id }) : null
       const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
-      drop(client_id)
       const { text, visibility, repost_of, comesAgain } = input
       if (comesAgain) await runInSession(() => ensurePost(post.id, 0))
+      drop(client_id)
       // An earlier try had arrived, and was deleted since, perhaps on another device: it is published anew, once.
       if (input.client_id && missing.has(post.id))
         return await createPost({ ...input, client_id: undefined, comesAgain: false })
@@ -306,15 +307,19 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   /**
-   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever tries again says what was
-   * `tried` before.
+   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever tries again names the earlier
+   * `tries`.
    */
-  async function updatePost(postId: string, body: PostContent, tried?: PostContent): Promise<void> {
+  async function updatePost(
+    postId: string,
+    body: PostContent,
+    tries: readonly PostTry[] = [],
+  ): Promise<void> {
     const before = postOf(postId)
     const saving = fetchPost(postId).then((answer) => {
       const now = answered(answer)
       const { text, visibility, media } = before ?? now
-      return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, tried))
+      return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, tries))
     })
     // One that is gone stays on screen: what was written would go with it.
     saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))

@@ -71,7 +71,7 @@ export function usePostPublishing(
     try {
       const post = await prepare()
       if (!holds()) return
-      if (isEdit) return void (await submit((draft.refused = post)))
+      if (isEdit) return void (await submit(post))
       const sent = (written = { ...draft, media: post.media, refused: post })
       Object.assign(draft, newPost())
       files.clearPendingFiles()
