@@ -70,9 +70,9 @@ describe('an own message that comes back from the service', () => {
   })
 
   it.each([
-    ['a', [4.5, 2.5, 60, 3.5]],
-    ['b', [4.5, 60, 3.5, 1.5]],
-  ])('stays before what was written later and is still on its way (%s)', (clientMessageId, expected) => {
+    ['a', [4.5, 3.5, 2.5, 60]],
+    ['b', [4.5, 3.5, 60, 1.5]],
+  ])('stays before what was written later and is not sent yet (%s)', (clientMessageId, expected) => {
     const list = [unsent(4), unsent(3, { status: 'failed' }), unsent(2), unsent(1)]
     const written = list.map((copy, index) => ({ ...copy, clientMessageId: 'dcba'[index] }))
     const answer = sent(60, { clientMessageId, createdAt: at(60) })

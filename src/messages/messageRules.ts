@@ -118,12 +118,11 @@ export function receivePage(
 }
 
 /**
- * What was written later and is still on its way reaches the service later, too: it stays behind the message, though the
+ * What was written later and is not sent yet reaches the service later, too: it stays behind the message, though the
  * service took that after the device had timed the others.
  */
 function movedBehind({ createdAt }: Message, later: readonly Message[]): Message[] {
-  const waiting = later.filter(({ status }) => status === 'sending').reverse()
-  return waiting.map((copy, index) => {
+  return [...later].reverse().map((copy, index) => {
     const earliest = parseTimestampMs(createdAt) + index + 1
     if (parseTimestampMs(copy.createdAt) >= earliest) return copy
     return { ...copy, createdAt: new Date(earliest).toISOString() }
