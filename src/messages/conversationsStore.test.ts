@@ -47,6 +47,7 @@ describe('the list of the service', () => {
         last_message_id: 5,
       }),
       row({ id: 2 }),
+      row({ id: 4, created_at: '9999-01-01T10:00:00.000Z' }), // when the clock was ahead
     ])
     await upsertCachedMessage(sampleMessage({ conversationId: 2 }))
     const at = '2026-02-01T10:00:00.000Z'

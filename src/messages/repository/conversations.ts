@@ -178,7 +178,8 @@ async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
     )
     await upsertCachedConversations(rows)
     // A chat that was made while the list was on its way is not in it.
-    const made = [...stored.values()].filter(({ created_at: at }) => at >= startedAt)
+    const answeredAt = new Date().toISOString()
+    const made = [...stored.values()].filter(({ created_at: at }) => at >= startedAt && at <= answeredAt)
     await deleteCachedConversationsExcept([...rows, ...made].map(({ id }) => id))
     for (const { id, history_revision: revision } of isFollowed() ? rows : [])
       if (stored.get(id)?.messages_synced_revision === revision) setInStep(id)
