@@ -348,6 +348,24 @@ it('connects again after a lost line, and counts the time on', async () => {
   }
 })
 
+it('tells how long the talk lasts, though the clock of the device is set meanwhile', async () => {
+  vi.useFakeTimers()
+  const app = createApp(CallOverlay)
+  try {
+    app.use(getActivePinia()!).mount(document.createElement('div'))
+    reach.active()
+    await vi.advanceTimersByTimeAsync(5000)
+    vi.setSystemTime(Date.now() - 3_600_000)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(document.querySelector('[role=timer]')?.textContent).toBe('0:10')
+    calls.hangUp()
+    expect(calls.endedDurationMs).toBe(10_000)
+  } finally {
+    app.unmount()
+    vi.useRealTimers()
+  }
+})
+
 it('is heard although the line was lost while the microphone was being published', async () => {
   state.slow = 'publish'
   reach.active()

@@ -40,7 +40,7 @@ interface Call {
   callerName: string | null
   calleeName: string | null
   participants: readonly string[]
-  /** When the media connected; the talk is timed from here. */
+  /** When the media connected, by the page's own clock: the device's may be set while its user talks. */
   startedAt: number | null
   endedReason: CallEndReason | null
   endedDurationMs: number | null
@@ -122,7 +122,7 @@ export const useCallsStore = defineStore('calls', () => {
   const room = new CallMediaRoom({
     onConnected() {
       call.mediaState = 'connected'
-      call.startedAt ??= Date.now()
+      call.startedAt ??= performance.now()
     },
     onReconnecting: () => void (call.mediaState = 'connecting'),
     onDisconnected: () => failMedia('disconnected'),
@@ -195,7 +195,7 @@ export const useCallsStore = defineStore('calls', () => {
 
   function endCall(reason: CallEndReason): void {
     if (!isLive()) return
-    const duration = call.startedAt === null ? null : Math.max(0, Date.now() - call.startedAt)
+    const duration = call.startedAt === null ? null : performance.now() - call.startedAt
     stopMedia()
     call.endedDurationMs = duration
     call.endedReason = reason

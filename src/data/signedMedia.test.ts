@@ -45,6 +45,14 @@ it('signs once for everybody who asks, and again when less than a minute is left
   expect(signedUrl('m')).toBe('m #3')
 })
 
+it('signs again after an hour in which the clock was set back', async () => {
+  await ensureSignedUrl('m')
+  vi.setSystemTime(Date.now() - hour)
+  vi.advanceTimersByTime(hour)
+  await ensureSignedUrl('m')
+  expect(signedUrl('m')).toBe('m #2')
+})
+
 it('keeps the answer for one user from the next', async () => {
   const answer = held<Reply>()
   asked = fakeService(() => answer.promise)

@@ -19,16 +19,24 @@ const lifetimeMs = 3_600_000
 const marginMs = 60_000
 const maxAddresses = 1024
 
+interface Address extends SignedMediaAccess {
+  /** By the page's own clock: that of the device may be set back. */
+  expiresAtPageMs: number
+}
+
 /** Ordered by when they were signed. */
-const addresses = shallowReactive(new Map<string, SignedMediaAccess>())
+const addresses = shallowReactive(new Map<string, Address>())
 const underWay = new Map<string, Promise<boolean>>()
 /** What could not be signed or loaded, and when */
 const refused = new Map<string, number>()
 
 const keyOf = (mediaId: string, variant: MediaVariant) => `${variant} ${mediaId}`
 
-const lastsFor = (address: SignedMediaAccess | undefined, ms: number): address is SignedMediaAccess =>
-  address !== undefined && address.expiresAtMs > Date.now() + ms
+/** By both clocks: the page's own may stand still while the device sleeps. */
+const lastsFor = (address: Address | undefined, ms: number): address is Address =>
+  address !== undefined &&
+  address.expiresAtMs > Date.now() + ms &&
+  address.expiresAtPageMs > performance.now() + ms
 
 /** Completes with true once there is an address to read. */
 export async function ensureSignedUrl(mediaId: string, variant: MediaVariant = 'file'): Promise<boolean> {
@@ -67,7 +75,8 @@ function keep(key: string, address: SignedMediaAccess): void {
   // Nobody is told of a deletion: a picture on screen stays there, and does not ask for its address again.
   const quiet = toRaw(addresses)
   quiet.delete(key)
-  addresses.set(key, address)
+  const left = address.expiresAtMs - Date.now()
+  addresses.set(key, { ...address, expiresAtPageMs: performance.now() + left })
   const [oldest] = quiet.keys()
   if (quiet.size > maxAddresses) quiet.delete(oldest!)
 }

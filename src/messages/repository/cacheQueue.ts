@@ -18,7 +18,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let lastWrite = 0
 
 const writeSoon = (): void =>
-  void (timer ??= setTimeout(writeBurst, Math.max(0, lastWrite + burstMs - Date.now())))
+  void (timer ??= setTimeout(writeBurst, Math.max(0, lastWrite + burstMs - performance.now())))
 
 const failures = createListeners<[]>('[messages] cache failure listener:')
 /** Calls back when something could not be written, as on a full disk. */
@@ -40,7 +40,7 @@ function enqueue(write: () => Promise<unknown>): Promise<void> {
 function writeBurst(): void {
   clearTimeout(timer)
   timer = undefined
-  lastWrite = Date.now()
+  lastWrite = performance.now()
   const changed = [...conversations.values()]
   const received = [...messages.values()]
   const last = [...lastWords.values()]
