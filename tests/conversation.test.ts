@@ -1,4 +1,5 @@
 // Two people talk: what one of them does is on the other's screen, in order, and nothing that was typed is lost.
+import type { CDPSession } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
@@ -22,6 +23,16 @@ class Writer extends Talker {
       },
       isHidden ? 'hidden' : 'visible',
     )
+
+  /** Lands there, and takes the device out again. */
+  async fliesTo(timezoneId: string) {
+    this.devtools ??= await this.page.context().newCDPSession(this.page)
+    await this.devtools.send('Emulation.setTimezoneOverride', { timezoneId })
+    await this.looksAway(false)
+  }
+  private devtools?: CDPSession
+  days = () => this.page.locator('.divider').allInnerTexts()
+  chats = () => this.page.getByRole('list', { name: 'Chats' }).getByRole('listitem').allInnerTexts()
 
   /** The sign beside the time of an own message */
   mark = (text: string) => this.row(text).locator('time + *').innerHTML()
@@ -84,6 +95,25 @@ it('shows its sender when a message was read', async () => {
   expect(await anna.mark('And now?')).not.toBe(read)
   await ben.looksAway(false)
   await expect.poll(() => anna.mark('And now?')).toBe(read)
+})
+
+it('shows the times of the place where its reader has arrived, without a new start', async () => {
+  const [anna, ben] = await meet()
+  await anna.fliesTo('Pacific/Pago_Pago')
+  await ben.writes('Have a good flight')
+  await anna.reads('Have a good flight')
+  await anna.fliesTo('Pacific/Kiritimati') // 25 hours ahead
+  await ben.writes('Landed?')
+  await anna.reads('Landed?')
+  expect((await anna.days()).filter((day) => day === 'Today')).toHaveLength(1)
+
+  const messages = await anna.lastMessages(5)
+  await anna.leaves()
+  const chats = await anna.chats()
+  await anna.reloads()
+  await expect.poll(anna.chats).toEqual(chats)
+  await anna.opens('Ben Carter')
+  await expect.poll(() => anna.lastMessages(5)).toEqual(messages)
 })
 
 it('sends a long text in pieces that arrive in order, before what was written next', async () => {

@@ -2,6 +2,7 @@
 import { avatarColorClass } from '@/core/ui/avatar'
 import type { t } from '@/core/i18n'
 import { parsed } from '@/core/json'
+import { keptToday } from '@/core/texts/clock'
 import { daysSince, formatMoment, parseMoment } from '@/core/texts/moments'
 import { personName } from './chatName'
 import './senderName.css'
@@ -161,15 +162,15 @@ export function resolveReplyPreview(
 }
 
 /** A list of messages writes hundreds of times, and writing one takes longer than finding it. */
-const clockTimes = new Map<number, string>()
+const clockTimes = keptToday(() => new Map<number, string>())
 
 /** The time of day as the device writes it; empty for an unreadable time, like the two below. */
 export function formatMessageTime(time: string): string {
   const moment = parseMoment(time)
   if (!moment) return ''
   const minute = moment.getHours() * 60 + moment.getMinutes()
-  const known = clockTimes.get(minute) ?? formatMoment(moment, undefined, 'clock')
-  clockTimes.set(minute, known)
+  const known = clockTimes.value.get(minute) ?? formatMoment(moment, undefined, 'clock')
+  clockTimes.value.set(minute, known)
   return known
 }
 

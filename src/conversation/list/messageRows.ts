@@ -1,4 +1,5 @@
 // How the messages of a chat stand under each other: what begins a day, and which belong together.
+import { keptToday } from '@/core/texts/clock'
 import { messageDayKey } from '@/data/messageDisplay'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Message } from '@/data/types'
@@ -20,14 +21,14 @@ interface Moment {
   day: string
 }
 /** A list asks for all of them with every change. */
-const moments = new WeakMap<Message, Moment>()
+const moments = keptToday(() => new WeakMap<Message, Moment>())
 
 function momentOf(message: Message): Moment {
-  const known = moments.get(message)
+  const known = moments.value.get(message)
   if (known) return known
   const { createdAt } = message
   const moment = { ms: parseTimestampMs(createdAt), day: messageDayKey(createdAt) }
-  moments.set(message, moment)
+  moments.value.set(message, moment)
   return moment
 }
 

@@ -1,9 +1,9 @@
 // Moments as people read them: when somebody was last there, and the short date at the end of a row.
 import type { t } from '../i18n'
-import { minute, today } from './clock'
+import { keptToday, minute, today } from './clock'
 
 /** Making a formatter costs far more than using one, and a chat list asks for a date in every row. */
-const formatters = new Map<string, Intl.DateTimeFormat>()
+const formatters = keptToday(() => new Map<string, Intl.DateTimeFormat>())
 
 /** Many browsers have no Belarusian dates, and would write "M12 21": they get Russian ones, as missing texts are Russian. */
 const fallback = 'ru'
@@ -25,10 +25,10 @@ const spoken = (locale: string | undefined): string =>
 /** A moment in one of the forms above. Without a locale as the device writes it. */
 export function formatMoment(moment: Date, locale: string | undefined, form: keyof typeof forms): string {
   const key = `${form} ${locale}`
-  let formatter = formatters.get(key)
+  let formatter = formatters.value.get(key)
   if (!formatter) {
     formatter = new Intl.DateTimeFormat([spoken(locale), fallback], forms[form])
-    formatters.set(key, formatter)
+    formatters.value.set(key, formatter)
   }
   return formatter.format(moment)
 }
