@@ -52,7 +52,11 @@ async function call() {
   await wait(0)
 }
 
-it('binds the number once the call was received', async () => {
+it.each([
+  ['right', 300],
+  ['five minutes ahead', 0],
+])('binds the number once the call was received, by a clock that is %s', async (_, seconds) => {
+  init = check(seconds)
   statuses = [says(100), null, says(400), says(401)]
   await call()
   expect(log[0]!.body).toEqual({ phone })

@@ -10,6 +10,7 @@ import { acceptOwnChanges } from '@/core/session/useAuth'
 const fewestDigits = 9
 const pollMs = 2500
 const tickMs = 1000
+const callMs = 300_000
 const status = { received: 401, expired: 402, wrongNumber: 202 }
 
 type Problem = Extract<TextKey, `messenger.accountSettings.phone.${string}`>
@@ -87,7 +88,9 @@ export function usePhoneBinding(onBound: (phone: string) => void) {
       isSending.value = false
       callNumber.value = check.call_phone_pretty
       step.value = 'call'
-      countDown(Date.parse(check.expires_at))
+      const endsAt = Date.parse(check.expires_at)
+      // Where nobody could have called in time, the device's clock is ahead.
+      countDown(endsAt < Date.now() + pollMs ? Date.now() + callMs : endsAt)
       timers.push(setInterval(() => void askAfter(check.check_id, phone, mine), pollMs))
     } catch {
       if (mine === run) fail('messenger.accountSettings.phone.callInitError')
