@@ -26,7 +26,8 @@ const listLateFiles = (): Plugin => ({
         .filter((name) => !html.includes(name))
         .map((name) => {
           const rel = name.endsWith('.css') ? 'stylesheet' : 'modulepreload'
-          return { tag: 'link', attrs: { rel, href: `/${name}` } }
+          // Without `crossorigin` some browsers say of a script that runs already that it has failed.
+          return { tag: 'link', attrs: { rel, href: `/${name}`, crossorigin: true } }
         })
       return [{ tag: 'template', children, injectTo: 'body' }]
     },
