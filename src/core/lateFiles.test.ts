@@ -2,27 +2,31 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { loadLateFiles } from './lateFiles'
 
 let asked: string[]
-let isLineUp: boolean
-/** The server lacks the files, and answers with the page. */
-let sendsPage: boolean
+/** What comes for a file: nothing while the line is down, a page from some servers that lack it */
+let sent: 'text/javascript' | 'text/html' | null
 
 beforeEach(() => {
   vi.useFakeTimers()
   asked = []
-  isLineUp = true
-  sendsPage = false
-  vi.stubGlobal('fetch', () => (isLineUp ? Promise.resolve(new Response()) : Promise.reject(new TypeError())))
+  sent = 'text/javascript'
+  vi.stubGlobal('fetch', async () => {
+    if (!sent) throw new TypeError()
+    return new Response('', { headers: { 'Content-Type': sent } })
+  })
   const linkTo = (address: string) => `<link rel="modulepreload" href="${address}">`
   document.head.innerHTML = linkTo('http://localhost/kit.js')
   document.body.innerHTML = `<template>${['/a.js', '/kit.js', '/b.js', '/c.js'].map(linkTo).join('')}</template>`
+  const failed = new Set<string>() // the browser never asks again for these scripts
   vi.spyOn(document.head, 'append').mockImplementation((node) => {
     const link = node as HTMLLinkElement
+    const path = link.getAttribute('href')!
     link.remove()
-    asked.push(link.getAttribute('href')!)
+    asked.push(path)
     vi.spyOn(link, 'sheet', 'get').mockReturnValue({
-      cssRules: { length: sendsPage ? 0 : 9 },
+      cssRules: { length: sent === 'text/html' ? 0 : 9 },
     } as CSSStyleSheet)
-    setTimeout(() => link.dispatchEvent(new Event(isLineUp ? 'load' : 'error')), 100)
+    if (link.rel === 'modulepreload' && sent !== 'text/javascript') failed.add(path)
+    setTimeout(() => link.dispatchEvent(new Event(failed.has(path) ? 'error' : 'load')), 100)
   })
   return () => void vi.useRealTimers()
 })
@@ -36,23 +40,28 @@ it('fetches the files one after another, but none that is there', async () => {
   expect(await loaded).toBe(true)
 })
 
-it('loses one file at the most when the line breaks off, and asks for it again', async () => {
-  isLineUp = false
-  const loaded = loadLateFiles()
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toEqual(['/a.js'])
-  isLineUp = true
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toEqual(['/a.js', '/b.js', '/c.js', '/a.js'])
-  expect(await loaded).toBe(true)
-})
+it.each([
+  ['the line was down', null],
+  ['the server sent a page', 'text/html'],
+] as const)(
+  'has every script though %s, in browsers that never ask again for one that failed, too',
+  async (_, instead) => {
+    sent = instead
+    const loaded = loadLateFiles()
+    await vi.advanceTimersByTimeAsync(60_000)
+    sent = 'text/javascript'
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(asked).toEqual(['/a.js', '/b.js', '/c.js'])
+    expect(await loaded).toBe(true)
+  },
+)
 
 it('takes no page for styles', async () => {
   document.body.innerHTML = '<template><link rel="stylesheet" href="/a.css"></template>'
-  sendsPage = true
+  sent = 'text/html'
   const loaded = loadLateFiles()
   await vi.advanceTimersByTimeAsync(3500)
-  sendsPage = false
+  sent = 'text/javascript'
   await vi.advanceTimersByTimeAsync(10_000)
   expect(asked).toEqual(['/a.css', '/a.css'])
   expect(await loaded).toBe(true)

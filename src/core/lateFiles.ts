@@ -19,6 +19,15 @@ const isEmpty = ({ sheet }: HTMLLinkElement) => sheet?.cssRules.length === 0
 
 const findLink = (path: string) => document.querySelector<HTMLLinkElement>(`link[href$="${path}"]`)
 
+/**
+ * Some browsers never ask again for a script that has failed. So it comes as a mere file first, and then from their cache.
+ * Some servers send a page in place of one that they lack.
+ */
+const comes = (script: string): Promise<boolean> =>
+  fetch(script)
+    .then(async (answer) => answer.ok && (await answer.blob()).type.includes('javascript'))
+    .catch(() => false)
+
 const load = (link: HTMLLinkElement) =>
   new Promise<boolean>((resolve) => {
     link.onload = () => resolve(!isEmpty(link))
@@ -56,18 +65,16 @@ export async function loadLateFiles(): Promise<boolean> {
   await wait(startMs)
   let pause = pausesMs.first
   for (let link; (link = list.querySelector('link'));) {
-    const known = findLink(link.getAttribute('href')!)
+    const path = link.getAttribute('href')!
+    const known = findLink(path)
     if (known && isEmpty(known)) known.remove()
     // One that was needed sooner is there. Once more, it would undo the styles that change something of it.
     else if (known) link.remove()
-    else if (await load(link)) pause = pausesMs.first
+    else if ((link.rel === 'stylesheet' || (await comes(path))) && (await load(link))) pause = pausesMs.first
     else {
       list.append(link)
-      // Not all one after another while the line is down: some browsers never ask again for a script that has failed.
-      do {
-        await waitForLine(pause)
-        pause = Math.min(2 * pause, pausesMs.longest)
-      } while (!(await canReload()))
+      await waitForLine(pause)
+      pause = Math.min(2 * pause, pausesMs.longest)
     }
   }
   return true
