@@ -7,6 +7,7 @@ import InfoQuickActions from './conversation_extras/info/InfoQuickActions.vue'
 import { keepTapsApart } from './core/ui/ownTaps'
 import type { PeerProfile } from './data/types'
 import PendingFiles from './messages/attachments/PendingFiles.vue'
+import { addPollOption } from './messages/pollForm'
 import PostComposer from './social/posts/PostComposer.vue'
 import { draftFor } from './social/posts/postDrafts'
 import ReactionChips from './social/posts/ReactionChips.vue'
@@ -65,6 +66,17 @@ it('two quick taps that take the poll off a post do not publish it', async () =>
   await tapTwice(() => find('[aria-label="Remove poll"]') ?? find('[type=submit]'))
   expect(draftFor('own').hasPoll).toBe(false)
   expect(onSubmit).not.toHaveBeenCalled()
+})
+
+it('two quick taps that take away an answer leave the poll, though its cross comes under the finger', async () => {
+  const draft = draftFor('group')
+  draft.hasPoll = true
+  addPollOption(draft.poll)
+  document.body.innerHTML = '<div></div>'
+  createApp(PostComposer, { wall: 'group' }).mount('div')
+  const cross = document.querySelector('[aria-label^="Remove:"]')!
+  await tapTwice(() => (cross.isConnected ? cross : document.querySelector('[aria-label="Remove poll"]')))
+  expect(draft).toMatchObject({ hasPoll: true, poll: { options: { length: 2 } } })
 })
 
 it('two quick taps on "Add friend" do not call a friend whose number takes its place', async () => {
