@@ -20,7 +20,8 @@ const isEmpty = ({ sheet }: HTMLLinkElement) => sheet?.cssRules.length === 0
 const findLink = (path: string) => document.querySelector<HTMLLinkElement>(`link[href$="${path}"]`)
 
 /**
- * Some browsers never ask again for a script that has failed. So it comes as a mere file first, and then from their cache.
+ * Some browsers never ask again for a script that has failed. So it comes as a mere file first, and then from the cache,
+ * if the server lets them keep it.
  * Some servers send a page in place of one that they lack.
  */
 const comes = (script: string): Promise<boolean> =>
