@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest'
 import { fakeService } from '@/core/session/fakeService'
-import { currentUser } from '@/core/session/useAuth'
 import { hiddenUserNameMarker } from '@/data/specialUsers'
 import { applyPollVote } from './pollVote'
 import {
@@ -76,8 +75,7 @@ it('tells whose words they are, and keeps all of them and the pictures of an edi
 })
 
 it('takes what others wrote for their friends alone when the service does not say for whom it is', async () => {
-  currentUser.value = { id: 'anna', name: 'Anna' }
-  const posts = ['anna', 'ben'].map((id) => ({ id, author: { id, name: id } }))
+  const posts = [true, false].map((is_mine) => ({ id: 'p', author: { id: 'ben', name: 'Ben' }, is_mine }))
   fakeService(() => ({ status: 200, body: { data: { posts } } }))
   const page = await fetchWallPosts('user', 'ben', { limit: 50 })
   expect(page.posts.map(({ visibility }) => visibility)).toEqual(['everyone', 'friends'])

@@ -167,7 +167,7 @@ function postFromWire(value: unknown, standIn?: Author): Post | null {
     text: text(wire.text) ?? '', // all of it: its author may edit it
     media: recordsOf(wire.media, mediaFromWire),
     poll: pollFromWire(wire.poll),
-    visibility: wire.visibility ?? (wire.author.id === currentUser.value?.id ? 'everyone' : 'friends'),
+    visibility: wire.visibility ?? (wire.is_mine ? 'everyone' : 'friends'),
     repost_of: postFromWire(wire.repost_of, nobody),
     reactions: reactionsOf(wire.reactions),
     created_at: text(wire.created_at) ?? '',

@@ -279,15 +279,18 @@ export const usePostsStore = defineStore('posts', () => {
     })
     try {
       // Perhaps only the answer was lost: the service takes a post once under its id.
-      const publish = async () =>
-        holds() ? publishPost({ ...input, client_id, owner_type, owner_id }) : null
-      const post = answered(await keepTrying(publish, (error) => isUnanswered(error) && --triesLeft > 0))
+      const publish = async (id: string) => {
+        const send = async () =>
+          holds() ? publishPost({ ...input, client_id: id, owner_type, owner_id }) : null
+        return answered(await keepTrying(send, (error) => isUnanswered(error) && --triesLeft > 0))
+      }
       const { text, visibility, repost_of, comesAgain } = input
-      if (comesAgain) await runInSession(() => ensurePost(post.id, 0))
+      let post = await publish(client_id)
+      // An earlier try may have arrived, and have been deleted since, perhaps on another device.
+      const isGoneSince = async ({ id }: Post) =>
+        deleted.has(id) || (comesAgain && runInSession(() => fetchPost(id).then(() => false, isGone)))
+      if (await isGoneSince(post)) post = await publish(tempClientId())
       drop(client_id)
-      // An earlier try had arrived, and was deleted since, perhaps on another device: it is published anew, once.
-      if (input.client_id && missing.has(post.id))
-        return await createPost({ ...input, client_id: undefined, comesAgain: false })
       upsert(post)
       // It has been there since an earlier try, which was for others or said less. What is narrower than it was to be in the
       // first place was changed elsewhere since.
@@ -307,22 +310,19 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   /**
-   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever tries again names the earlier
-   * `tries`.
+   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever may try again keeps the
+   * `tries`: all but those that were refused.
    */
-  async function updatePost(
-    postId: string,
-    body: PostContent,
-    tries: readonly PostTry[] = [],
-  ): Promise<void> {
+  async function updatePost(postId: string, body: PostContent, tries: PostTry[] = []): Promise<void> {
     const before = postOf(postId)
+    tries.push({ before: before ?? body, written: body })
     const saving = fetchPost(postId).then((answer) => {
       const now = answered(answer)
       const { text, visibility, media } = before ?? now
       return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, tries))
     })
     // One that is gone stays on screen: what was written would go with it.
-    saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))
+    saving.catch((error) => void (isUnanswered(error) ? loadSharedOnce(postId) : tries.pop()))
     const { text, visibility, updated_at, media } = answered(await saving)
     patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
