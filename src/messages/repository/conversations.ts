@@ -163,7 +163,8 @@ export function syncConversationList(): Promise<Conversation[]> {
 }
 
 async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
-  const startedAt = new Date().toISOString()
+  const startedAt = Date.now()
+  const start = performance.now()
   const isFollowed = holdStep()
   const [reply] = await Promise.allSettled([fetchConversationList(overtaken)])
   if (overtaken.aborted) return latest
@@ -178,8 +179,11 @@ async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
     )
     await upsertCachedConversations(rows)
     // A chat that was made while the list was on its way is not in it.
-    const answeredAt = new Date().toISOString()
-    const made = [...stored.values()].filter(({ created_at: at }) => at >= startedAt && at <= answeredAt)
+    const answeredAt = startedAt + performance.now() - start // the clock may be set meanwhile
+    const made = [...stored.values()].filter(({ created_at }) => {
+      const at = Date.parse(created_at)
+      return at >= startedAt && at <= answeredAt
+    })
     await deleteCachedConversationsExcept([...rows, ...made].map(({ id }) => id))
     for (const { id, history_revision: revision } of isFollowed() ? rows : [])
       if (stored.get(id)?.messages_synced_revision === revision) setInStep(id)
