@@ -54,7 +54,7 @@ async function call() {
 
 it.each([
   ['right', 300],
-  ['five minutes ahead', 0],
+  ['almost five minutes ahead', 20],
 ])('binds the number once the call was received, by a clock that is %s', async (_, seconds) => {
   init = check(seconds)
   statuses = [says(100), null, says(400), says(401)]
@@ -100,9 +100,9 @@ it.each<[string, Reply, Reply, string]>([
 })
 
 it('gives up when the time is up, and not without a time that can be read', async () => {
-  init = check(20)
+  init = check(90)
   await call()
-  await wait(20)
+  await wait(90)
   expect(binding.callError.value).toBe('messenger.accountSettings.phone.callExpired')
 
   init = { status: 200, body: { check_id: '2', call_phone_pretty: '', expires_at: 'soon' } }

@@ -11,6 +11,7 @@ const fewestDigits = 9
 const pollMs = 2500
 const tickMs = 1000
 const callMs = 300_000
+const leastMs = 60_000
 const status = { received: 401, expired: 402, wrongNumber: 202 }
 
 type Problem = Extract<TextKey, `messenger.accountSettings.phone.${string}`>
@@ -89,8 +90,8 @@ export function usePhoneBinding(onBound: (phone: string) => void) {
       callNumber.value = check.call_phone_pretty
       step.value = 'call'
       const endsAt = Date.parse(check.expires_at)
-      // Where nobody could have called in time, the device's clock is ahead.
-      countDown(endsAt < Date.now() + pollMs ? Date.now() + callMs : endsAt)
+      // Where nobody could call in time, the device's clock is ahead.
+      countDown(endsAt < Date.now() + leastMs ? Date.now() + callMs : endsAt)
       timers.push(setInterval(() => void askAfter(check.check_id, phone, mine), pollMs))
     } catch {
       if (mine === run) fail('messenger.accountSettings.phone.callInitError')
