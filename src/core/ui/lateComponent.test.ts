@@ -1,6 +1,7 @@
 import { createApp, h } from 'vue'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { lateComponent } from './lateComponent'
+import { currentToast } from './toast'
 
 it.each([
   ['at once where the browser tells of it', 600_000, true, 0],
@@ -23,4 +24,15 @@ it.each([
   if (isTold) dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(mostMs)
   expect(place.textContent).toBe('Wall')
+})
+
+it('says once more that it is missing when the line is back, for browsers that never ask for it again', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => new Response())
+  onTestFinished(() => void vi.useRealTimers())
+  createApp(lateComponent(() => Promise.reject(new TypeError()))).mount(document.createElement('div'))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(currentToast.value).toBeNull()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(currentToast.value).not.toBeNull()
 })

@@ -11,7 +11,8 @@ export const lateComponent = <T extends Component>(loader: AsyncComponentLoader<
   defineAsyncComponent({
     loader,
     onError(_error, retry, _fail, attempts) {
-      if (attempts === 1) void tellMissing()
+      // And once more when the line has had time to come back: some browsers ask for it only after a reload.
+      if (attempts === 1 || attempts === 4) void tellMissing()
       // Ever less often: a new version may have taken it for good.
       void waitForLine(Math.min(500 * 2 ** attempts, longestPauseMs)).then(retry)
     },
