@@ -56,11 +56,15 @@ it.each<[string, string[], (ids: string[], take: () => void) => VNode]>([
   expect(ids.value).toEqual(left)
 })
 
+function writePost(wall: string) {
+  document.body.innerHTML = '<div></div>'
+  createApp(PostComposer, { wall }).mount('div')
+}
+
 it('two quick taps that take the poll off a post do not publish it', async () => {
   Object.assign(draftFor('own'), { text: 'Half a sent', hasPoll: true })
   const onSubmit = vi.fn()
-  document.body.innerHTML = '<div></div>'
-  createApp(PostComposer, { wall: 'own' }).mount('div')
+  writePost('own')
   document.querySelector('form')!.addEventListener('submit', onSubmit)
   const find = (selector: string) => document.querySelector(selector)
   await tapTwice(() => find('[aria-label="Remove poll"]') ?? find('[type=submit]'))
@@ -72,8 +76,7 @@ it('two quick taps that take away an answer leave the poll, though its cross com
   const draft = draftFor('group')
   draft.hasPoll = true
   addPollOption(draft.poll)
-  document.body.innerHTML = '<div></div>'
-  createApp(PostComposer, { wall: 'group' }).mount('div')
+  writePost('group')
   const cross = document.querySelector('[aria-label^="Remove:"]')!
   await tapTwice(() => (cross.isConnected ? cross : document.querySelector('[aria-label="Remove poll"]')))
   expect(draft).toMatchObject({ hasPoll: true, poll: { options: { length: 2 } } })
