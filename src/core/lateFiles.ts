@@ -21,8 +21,7 @@ const findLink = (path: string) => document.querySelector<HTMLLinkElement>(`link
 
 /**
  * Some browsers never ask again for a script that has failed. So it comes as a mere file first, and then from the cache,
- * if the server lets them keep it.
- * Some servers send a page in place of one that they lack.
+ * if the server lets them keep it. Some servers send a page in place of one that they lack.
  */
 const comes = (script: string): Promise<boolean> =>
   fetch(script)

@@ -70,13 +70,20 @@ describe('an own message that comes back from the service', () => {
   })
 
   it.each([
-    ['a', [4.5, 3.5, 2.5, 60]],
-    ['b', [4.5, 3.5, 60, 1.5]],
-  ])('stays before what was written later and is not sent yet (%s)', (clientMessageId, expected) => {
+    ['a', [4.5, 2.5, 60, 3.5]],
+    ['b', [4.5, 60, 3.5, 1.5]],
+  ])('stays before what was written later and is still on its way (%s)', (clientMessageId, expected) => {
     const list = [unsent(4), unsent(3, { status: 'failed' }), unsent(2), unsent(1)]
     const written = list.map((copy, index) => ({ ...copy, clientMessageId: 'dcba'[index] }))
     const answer = sent(60, { clientMessageId, createdAt: at(60) })
     expect(ids(receiveMessages(written, [answer]))).toEqual(expected)
+  })
+
+  it('stays before what was written later, though all were marked as failed when the app ended', () => {
+    const list = [unsent(3), unsent(2), unsent(1, { clientMessageId: 'a' })]
+    const failed = list.map((copy) => ({ ...copy, status: 'failed' as const }))
+    const answer = sent(60, { clientMessageId: 'a', createdAt: at(60) })
+    expect(ids(receiveMessages(failed, [answer]))).toEqual([3.5, 2.5, 60])
   })
 
   it('goes on showing the picked file', () => {

@@ -87,7 +87,7 @@ export function receiveMessages(
     const shown = held ? refreshed(held, message) : copy ? sentFrom(copy, message) : message
     if (held) next[next.indexOf(held)] = shown
     else next.splice(positionOf(shown, next), 0, shown)
-    next = mergeMessageLists(next, movedBehind(shown, later))
+    next = mergeMessageLists(next, movedBehind(shown, later, copy?.status === 'failed'))
     changed ||= shown !== held || copy !== undefined
   }
   return changed ? next : list
@@ -118,11 +118,13 @@ export function receivePage(
 }
 
 /**
- * What was written later and is not sent yet reaches the service later, too: it stays behind the message, though the
- * service took that after the device had timed the others.
+ * What was written later and is still on its way reaches the service later, too: it stays behind the message, though the
+ * service took that after the device had timed the others. Where it `hadFailed`, as all do when the app ends while they are
+ * sent, those that failed stay behind it, too.
  */
-function movedBehind({ createdAt }: Message, later: readonly Message[]): Message[] {
-  return [...later].reverse().map((copy, index) => {
+function movedBehind({ createdAt }: Message, later: readonly Message[], hadFailed: boolean): Message[] {
+  const waiting = later.filter(({ status }) => status === 'sending' || hadFailed).reverse()
+  return waiting.map((copy, index) => {
     const earliest = parseTimestampMs(createdAt) + index + 1
     if (parseTimestampMs(copy.createdAt) >= earliest) return copy
     return { ...copy, createdAt: new Date(earliest).toISOString() }

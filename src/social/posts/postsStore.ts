@@ -287,9 +287,10 @@ export const usePostsStore = defineStore('posts', () => {
       const { text, visibility, repost_of, comesAgain } = input
       let post = await publish(client_id)
       // An earlier try may have arrived, and have been deleted since, perhaps on another device.
-      const isGoneSince = async ({ id }: Post) =>
-        deleted.has(id) || (comesAgain && runInSession(() => fetchPost(id).then(() => false, isGone)))
-      if (await isGoneSince(post)) post = await publish(tempClientId())
+      const { id } = post
+      const isGoneSince =
+        deleted.has(id) || (comesAgain && (await runInSession(() => fetchPost(id).then(() => false, isGone))))
+      if (isGoneSince) post = await publish(tempClientId())
       drop(client_id)
       upsert(post)
       // It has been there since an earlier try, which was for others or said less. What is narrower than it was to be in the
