@@ -178,8 +178,8 @@ async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
       (wire) => conversationRowFromWire(wire, stored.get(idOf(wire.id) ?? 0) ?? null) ?? [],
     )
     await upsertCachedConversations(rows)
-    // A chat that was made while the list was on its way is not in it.
-    const answeredAt = startedAt + performance.now() - start // the clock may be set meanwhile
+    // A chat that was made while the list was on its way is not in it. The clock may have been set meanwhile.
+    const answeredAt = Math.max(Date.now(), startedAt + performance.now() - start)
     const made = [...stored.values()].filter(({ created_at }) => {
       const at = Date.parse(created_at)
       return at >= startedAt && at <= answeredAt

@@ -90,7 +90,7 @@ export function usePhoneBinding(onBound: (phone: string) => void) {
       callNumber.value = check.call_phone_pretty
       step.value = 'call'
       const endsAt = Date.parse(check.expires_at)
-      // Where nobody could call in time, the device's clock is ahead.
+      // Where hardly anybody could call in time, the device's clock is ahead.
       countDown(endsAt < Date.now() + leastMs ? Date.now() + callMs : endsAt)
       timers.push(setInterval(() => void askAfter(check.check_id, phone, mine), pollMs))
     } catch {

@@ -4,7 +4,7 @@ import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeSe
 import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { resetUserData } from '@/core/userDataReset'
-import type { Post, PostComment, PostPage, PostTry } from './postsApi'
+import type { Post, PostComment, PostPage } from './postsApi'
 import { usePostsStore } from './postsStore'
 
 const post = (id: string, hour = 10, more: Partial<Post> = {}): Post => ({
@@ -401,27 +401,11 @@ it('whoever takes back what was saved without an answer has it taken back', asyn
   })
   const posts = usePostsStore()
   await posts.ensureWall('user', 'anna')
-  const tries: PostTry[] = []
-  await expect(posts.updatePost('p', arrived, tries)).rejects.toThrow()
+  await expect(posts.updatePost('p', arrived)).rejects.toThrow()
   await vi.waitFor(() => expect(looks).toHaveLength(1))
+  const tries = [arrived, before].map((written) => ({ before, written }))
   await posts.updatePost('p', before, tries)
   expect(sent).toMatchObject([arrived, before].map(({ visibility, media }) => ({ visibility, media })))
-})
-
-it('what was refused here, and chosen on another device since, stays when a word is mended', async () => {
-  const replies = [{ status: 503 }, data(own('p', 'friends'))]
-  const sent: unknown[] = []
-  serve({
-    'GET /users/anna/posts': page([own('p', 'everyone')]),
-    'GET /posts/p': data(own('p', 'friends')),
-    'PUT /posts/p': ({ body }) => (sent.push(body), replies.shift()!),
-  })
-  const posts = usePostsStore()
-  await posts.ensureWall('user', 'anna')
-  const tries: PostTry[] = []
-  await expect(posts.updatePost('p', own('p', 'friends'), tries)).rejects.toThrow()
-  await posts.updatePost('p', own('p', 'everyone', { text: 'b' }), tries)
-  expect(sent[1]).toMatchObject({ text: 'b', visibility: 'friends' })
 })
 
 it('what could not be hidden here, and was on another device, stays hidden when a word is mended', async () => {

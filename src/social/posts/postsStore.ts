@@ -311,19 +311,22 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   /**
-   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever may try again keeps the
-   * `tries`: all but those that were refused.
+   * Only what was changed here: the rest may be otherwise by now, from another device. Whoever tries again names the earlier
+   * `tries`.
    */
-  async function updatePost(postId: string, body: PostContent, tries: PostTry[] = []): Promise<void> {
+  async function updatePost(
+    postId: string,
+    body: PostContent,
+    tries: readonly PostTry[] = [],
+  ): Promise<void> {
     const before = postOf(postId)
-    tries.push({ before: before ?? body, written: body })
     const saving = fetchPost(postId).then((answer) => {
       const now = answered(answer)
       const { text, visibility, media } = before ?? now
       return editPost(postId, changesOver(now, body, { text: text.trim(), visibility, media }, tries))
     })
     // One that is gone stays on screen: what was written would go with it.
-    saving.catch((error) => void (isUnanswered(error) ? loadSharedOnce(postId) : tries.pop()))
+    saving.catch((error) => void (isUnanswered(error) && loadSharedOnce(postId)))
     const { text, visibility, updated_at, media } = answered(await saving)
     patch(postId, { text, visibility, updated_at, media })
     // Reposts say what the original says, until their own authors change it.
