@@ -1,6 +1,7 @@
 // Builds the client once and serves it with the local service for all browser tests.
+import { execSync } from 'node:child_process'
 import type { AddressInfo } from 'node:net'
-import { build, preview } from 'vite'
+import { preview } from 'vite'
 import type { TestProject } from 'vitest/node'
 
 declare module 'vitest' {
@@ -10,7 +11,9 @@ declare module 'vitest' {
 }
 
 export default async function setup(project: TestProject) {
-  await build({ logLevel: 'warn' })
+  // In a process of its own: in this one everything counts as under test, and people get another build.
+  const env = { ...process.env, NODE_ENV: 'production' }
+  execSync('npm run --silent build -- --logLevel warn', { env, stdio: 'inherit' })
   const server = await preview({
     preview: { port: 0, strictPort: false, host: 'localhost' },
     logLevel: 'warn',
