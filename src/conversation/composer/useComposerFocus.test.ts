@@ -2,7 +2,13 @@
 import { expect, it } from 'vitest'
 import { getsKeys, type Occasion } from './useComposerFocus'
 
-const phone = { isAtDesk: false, isLost: true, isSearching: false, isForwarding: false }
+const phone = {
+  isAtDesk: false,
+  isLost: true,
+  isSearching: false,
+  isForwarding: false,
+  isPickingSticker: false,
+}
 const desk = { ...phone, isAtDesk: true }
 
 it.each<[string, Occasion, Partial<typeof phone>, boolean]>([
@@ -13,6 +19,7 @@ it.each<[string, Occasion, Partial<typeof phone>, boolean]>([
   ['a chat opens beside the list', 'opened', { ...desk, isLost: false }, true],
   ['its code comes while somebody searches', 'opened', { ...desk, isSearching: true }, false],
   ['messages wait for the chat that gets them', 'opened', { ...desk, isForwarding: true }, false],
+  ['somebody is quicker and picks a sticker', 'opened', { ...desk, isPickingSticker: true }, false],
   ['a failure is told and nothing has the keys', 'late', desk, true],
   ['a failure is told while somebody writes elsewhere', 'late', { ...desk, isLost: false }, false],
   ['a failure is told on a phone', 'late', phone, false],

@@ -12,6 +12,7 @@ interface Situation {
   isSearching: boolean
   /** Messages were chosen, and wait for the chat that gets them. */
   isForwarding: boolean
+  isPickingSticker: boolean
 }
 
 const rules = {
@@ -20,7 +21,8 @@ const rules = {
   /** Its user has done something else here, and may go on writing. */
   done: ({ isAtDesk }) => isAtDesk,
   /** The chat is on the screen: on a bad line long after it was tapped. */
-  opened: ({ isAtDesk, isSearching, isForwarding }) => isAtDesk && !isSearching && !isForwarding,
+  opened: ({ isAtDesk, isSearching, isForwarding, isPickingSticker }) =>
+    isAtDesk && !isSearching && !isForwarding && !isPickingSticker,
   /** Something has ended or failed by itself. Whoever has gone on elsewhere stays there. */
   late: ({ isAtDesk, isLost }) => isAtDesk && isLost,
 } satisfies Record<string, (now: Situation) => boolean>
@@ -32,6 +34,7 @@ export function useComposerFocus(
   conversationId: number,
   field: Readonly<Ref<HTMLTextAreaElement | null>>,
   isPainted: Readonly<Ref<boolean>>,
+  isPickingSticker: Readonly<Ref<boolean>>,
 ) {
   const composer = useComposerStore()
   const messages = useMessagesStore()
@@ -44,6 +47,7 @@ export function useComposerFocus(
       isLost: activeElement === body,
       isSearching: activeElement?.matches('[type=search]') === true,
       isForwarding: queue !== null && queue.targetId === undefined,
+      isPickingSticker: isPickingSticker.value,
     }
     if (getsKeys(occasion, now)) field.value?.focus()
   }
