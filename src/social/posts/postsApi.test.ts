@@ -70,8 +70,8 @@ it('tells whose words they are, and keeps all of them and the pictures of an edi
     author: { name: '@vera_k' },
     repost_of: { author: { name: hiddenUserNameMarker } },
     text: wire.text,
-    media,
   })
+  expect(post?.media).toEqual(media)
 })
 
 it('takes what others wrote for their friends alone when the service does not say for whom it is', async () => {

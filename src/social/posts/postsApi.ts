@@ -154,7 +154,7 @@ function pollFromWire(value: unknown): PostPoll | null {
 }
 
 const mediaFromWire = (wire: Fields): PostMedia | null =>
-  text(wire.media_id) ? ({ ...wire, file_name: fileNameOf(wire.file_name) } as PostMedia) : null
+  text(wire.media_id) ? ({ ...wire, file_name: fileNameOf(wire.file_name) || undefined } as PostMedia) : null
 
 /** Whoever wrote first may have left. What repeats it still is no word of the one who passed it on. */
 const nobody: Author = { id: '', name: hiddenUserNameMarker }
