@@ -4,6 +4,7 @@ import { createApp, h, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { sampleMessage } from '@/data/sampleRecords'
 import { hiddenUserNameMarker } from '@/data/specialUsers'
+import { voicePlaybackStore as player } from '@/messages/voicePlaybackStore'
 import MessengerMessageBubble from './MessengerMessageBubble.vue'
 
 let happened: string[]
@@ -189,4 +190,15 @@ it('names the site that a preview leads to, not the one it claims to be', () => 
   }
   show({}, { content: 'Look', linkPreview })
   expect(document.querySelector('.domain')!.textContent).toBe('evil.example')
+})
+
+it('pauses an unsent voice note that plays, and sends it only with the next tap', async () => {
+  show({ isOwn: true, onRetry: () => happened.push('retry') }, { type: 'voice', status: 'failed' })
+  Object.assign(player, { message: sampleMessage(), playing: true })
+  for (const expected of [[], ['retry']]) {
+    await nextTick()
+    document.querySelector<HTMLElement>('.play')!.click()
+    expect([player.playing, happened]).toEqual([false, expected])
+  }
+  player.stop()
 })
