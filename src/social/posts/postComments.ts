@@ -58,7 +58,9 @@ export function createPostComments(recount: (postId: string, next: (count: numbe
         !known.includes(one.id) &&
         one.author.id === selfPostAuthor().id &&
         `${prose(text)}\n`.startsWith(`${one.text}\n`) && // as the service's texts are shown
-        (one.parent_id || null) === parent_id, // nobody is shown an answer to what is gone
+        // Nobody is shown an answer to what is gone.
+        (one.parent_id || null) === parent_id &&
+        (!parent_id || all.some(({ id }) => id === parent_id)),
     )
   }
 

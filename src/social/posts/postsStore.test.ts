@@ -304,7 +304,8 @@ it('an answer that nobody is shown, as its comment was deleted, does not count a
   serve({ 'GET /posts/p/comments': data({ comments: [answer] }) })
   const posts = usePostsStore()
   await posts.ensureComments('p')
-  expect(posts.sentComment({ post_id: 'p', text: 'Hi' }, [])).toBeUndefined()
+  for (const parent_id of [null, 'deleted'])
+    expect(posts.sentComment({ post_id: 'p', text: 'Hi', parent_id }, [])).toBeUndefined()
 })
 
 it('does not take a comment for sent when only its beginning has arrived', async () => {
