@@ -4,7 +4,7 @@ import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeSe
 import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { resetUserData } from '@/core/userDataReset'
-import type { Post, PostComment, PostPage } from './postsApi'
+import type { Post, PostComment, PostInput, PostPage } from './postsApi'
 import { usePostsStore } from './postsStore'
 
 const post = (id: string, hour = 10, more: Partial<Post> = {}): Post => ({
@@ -465,35 +465,47 @@ it('a post that was hidden on another device before its answer came stays hidden
   expect(calls()).toEqual(['POST /posts', 'POST /posts'])
 })
 
-it('publishes again what its author has deleted since a try without an answer', async () => {
-  const replies = [own('first', 'everyone'), own('first', 'everyone'), own('second', 'everyone')]
-  const sent: unknown[] = []
+it('publishes again what its author has deleted since a try without an answer, as often as they do', async () => {
+  const taken: string[] = []
   serve({
-    'POST /posts': ({ body }) => (sent.push(Object(body).client_id), data(replies.shift())),
-    'DELETE /posts/first': { status: 204 },
+    'POST /posts': ({ body }) => {
+      const { client_id } = body as PostInput
+      if (!taken.includes(client_id)) taken.push(client_id)
+      return data(own(`p${taken.indexOf(client_id)}`, 'everyone'))
+    },
+    'DELETE /posts/p0': { status: 204 },
+    'DELETE /posts/p1': { status: 204 },
   })
   const posts = usePostsStore()
-  const publish = () => posts.createPost({ ...draft, client_id: 'tmp-1' })
-  await publish()
-  await posts.removePost('first')
-  await publish()
-  expect(ids(posts.postsFor('user', 'anna'))).toEqual(['second'])
-  expect(new Set(sent).size).toBe(2)
+  for (const id of ['p0', 'p1', 'p2']) {
+    await posts.createPost({ ...draft, client_id: 'tmp-1' })
+    expect(ids(posts.postsFor('user', 'anna'))).toEqual([id])
+    if (id !== 'p2') await posts.removePost(id)
+  }
 })
 
 it.each(['Hi', 'Hi\nAll'])(
-  'publishes %j again when its first try was deleted on another device',
+  'publishes %j again, and once, when its first try was deleted on another device',
   async (text) => {
+    const refusals = [{ status: 503 }]
+    const sent = new Set<string>()
     serve({
-      'POST /posts': ({ body }) =>
-        data(
-          Object(body).client_id === 'tmp-1' ? own('Hi', 'everyone') : own('new', 'everyone', body as Post),
-        ),
+      'GET /users/anna/posts': () => page([own('Hi', 'everyone')]),
+      'POST /posts': ({ body }) => {
+        const { client_id } = body as PostInput
+        sent.add(client_id)
+        if (client_id === 'tmp-1') return data(own('Hi', 'everyone'))
+        return refusals.pop() ?? data(own('new', 'everyone', body as Post))
+      },
       'GET /posts/Hi': { status: 404 },
     })
     const posts = usePostsStore()
-    await posts.createPost({ ...draft, text, client_id: 'tmp-1', comesAgain: true })
+    await posts.ensureWall('user', 'anna')
+    const publish = () => posts.createPost({ ...draft, text, client_id: 'tmp-1', comesAgain: true })
+    await expect(publish()).rejects.toThrow()
+    await publish()
     expect(posts.postsFor('user', 'anna')).toMatchObject([{ id: 'new', text }])
+    expect(sent.size).toBe(2)
   },
 )
 

@@ -68,7 +68,10 @@ export const usePostsStore = defineStore('posts', () => {
   const keptAt = new Map<string, number>()
   const lists = shallowReactive(new Map<string, PostList>())
   const missing = shallowReactive(new Set<string>())
-  /** Posts that the reader deleted: a page that was under way meanwhile does not bring them back. */
+  /**
+   * Posts that the reader deleted: a page that was under way meanwhile does not bring them back. And the client ids of
+   * those that were gone when they came again.
+   */
   const deleted = new Set<string>()
   const viewed = new Set<string>()
   const reposting = shallowReactive(new Set<string>())
@@ -285,12 +288,19 @@ export const usePostsStore = defineStore('posts', () => {
         return answered(await keepTrying(send, (error) => isUnanswered(error) && --triesLeft > 0))
       }
       const { text, visibility, repost_of, comesAgain } = input
-      let post = await publish(client_id)
-      // An earlier try may have arrived, and have been deleted since, perhaps on another device.
+      // An earlier try may have arrived, and have been deleted since, perhaps on another device. Then the post goes by the
+      // next id, in further tries, too.
+      let sentAs = client_id
+      while (deleted.has(sentAs)) sentAs += '-anew'
+      let post = await publish(sentAs)
       const { id } = post
       const isGoneSince =
         deleted.has(id) || (comesAgain && (await runInSession(() => fetchPost(id).then(() => false, isGone))))
-      if (isGoneSince) post = await publish(tempClientId())
+      if (isGoneSince) {
+        drop(id)
+        deleted.add(sentAs)
+        post = await publish(`${sentAs}-anew`)
+      }
       drop(client_id)
       upsert(post)
       // It has been there since an earlier try, which was for others or said less. What is narrower than it was to be in the
