@@ -92,6 +92,18 @@ describe('the list of the service', () => {
     ])
   })
 
+  it('has no say about a chat that is made meanwhile, also when the clock was set back', async () => {
+    const answer = held<Reply>()
+    answers[`GET ${path}`] = answer.promise
+    const refreshing = store.refresh()
+    await upsertCachedConversations([row({ id: 2, created_at: '2020-01-01T10:00:00.000Z' })])
+    await upsertCachedMessage(sampleMessage({ conversationId: 2 }))
+    answer.give(lists(wire(1)))
+    await refreshing
+    expect(ids().sort()).toEqual([1, 2])
+    expect(await getLatestCachedMessages(2, 1)).toHaveLength(1)
+  })
+
   it('leaves a chat where its failed message has put it, in its community, too', async () => {
     const chats = [5, 4].map((id) =>
       wire(id, { type: 'community', community_id: 'c', last_message_at: `2026-02-0${id}T10:00:00Z` }),

@@ -162,9 +162,14 @@ export function syncConversationList(): Promise<Conversation[]> {
   return (latest = syncList(overtaking.signal))
 }
 
+/** Nothing where there is no cache: if one comes from another window meanwhile, its chats are not new. */
+async function cachedIds(): Promise<Set<number> | null> {
+  const [rows, isThere] = await Promise.all([listCachedConversations(), hasCache()])
+  return isThere ? new Set(rows.map(({ id }) => id)) : null
+}
+
 async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
-  const startedAt = Date.now()
-  const start = performance.now()
+  const before = cachedIds().catch(() => null)
   const isFollowed = holdStep()
   const [reply] = await Promise.allSettled([fetchConversationList(overtaken)])
   if (overtaken.aborted) return latest
@@ -178,13 +183,10 @@ async function syncList(overtaken: AbortSignal): Promise<Conversation[]> {
       (wire) => conversationRowFromWire(wire, stored.get(idOf(wire.id) ?? 0) ?? null) ?? [],
     )
     await upsertCachedConversations(rows)
-    // A chat that was made while the list was on its way is not in it. The clock may have been set meanwhile.
-    const answeredAt = Math.max(Date.now(), startedAt + performance.now() - start)
-    const made = [...stored.values()].filter(({ created_at }) => {
-      const at = Date.parse(created_at)
-      return at >= startedAt && at <= answeredAt
-    })
-    await deleteCachedConversationsExcept([...rows, ...made].map(({ id }) => id))
+    // A chat that was made while the list was on its way is not in it.
+    const known = await before
+    const made = [...stored.keys()].filter((id) => known?.has(id) === false)
+    await deleteCachedConversationsExcept([...rows.map(({ id }) => id), ...made])
     for (const { id, history_revision: revision } of isFollowed() ? rows : [])
       if (stored.get(id)?.messages_synced_revision === revision) setInStep(id)
     if (await hasCache()) shown = (await listCachedConversations()).map(conversationFromRow)
