@@ -12,6 +12,7 @@ import {
   upsertCachedConversations,
 } from '@/data/messageDao/conversations'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
+import { readCachedRows } from '@/data/quietCache'
 import type { Conversation } from '@/data/types'
 import { fieldsOf, finite, idOf, listOf, text, type Fields } from '@/data/wireFields'
 import { cacheWritten, changeCache } from './cacheQueue'
@@ -164,7 +165,8 @@ export function syncConversationList(): Promise<Conversation[]> {
 
 /** Nothing where there is no cache: if one comes from another window meanwhile, its chats are not new. */
 async function cachedIds(): Promise<Set<number> | null> {
-  const [rows, isThere] = await Promise.all([listCachedConversations(), hasCache()])
+  const reading = readCachedRows<{ id: number }>('SELECT id FROM conversations')
+  const [rows, isThere] = await Promise.all([reading, hasCache()])
   return isThere ? new Set(rows.map(({ id }) => id)) : null
 }
 
