@@ -102,6 +102,11 @@ it('closes a conversation to the chat list, a community channel to its community
   await conversation.closeConversation()
   expect(router.currentRoute.value.path).toBe('/messenger/community/40')
 
+  // A channel that has just been deleted, while its reader goes back
+  await router.push('/messenger/chat/7')
+  await Promise.all([conversation.closeConversation('40'), conversation.closeConversation()])
+  expect(router.currentRoute.value.path).toBe('/messenger/community/40')
+
   await router.push('/contacts')
   await conversation.closeConversation()
   expect(router.currentRoute.value.path).toBe('/contacts')

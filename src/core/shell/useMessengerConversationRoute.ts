@@ -49,18 +49,19 @@ export function useMessengerConversationRoute() {
     await router.push({ name: 'messenger-conversation', params: { conversationId: wanted } })
   }
 
-  async function close(): Promise<void> {
+  async function close(inCommunity?: string): Promise<void> {
     const id = activeConversationId.value
-    const communityId = id === null ? null : shellParts.communityOf(id)
+    const communityId = inCommunity ?? (id === null ? null : shellParts.communityOf(id))
     await leaveFor(
       router,
       communityId ? { name: 'messenger-community', params: { communityId } } : { name: 'messenger' },
     )
   }
 
-  async function closeConversation(): Promise<void> {
+  /** Whoever closes a channel that is gone already has to name its community. */
+  async function closeConversation(inCommunity?: string): Promise<void> {
     if (route.name !== 'messenger-conversation') return
-    closing ??= close().finally(() => (closing = undefined))
+    closing ??= close(inCommunity).finally(() => (closing = undefined))
     await closing
   }
 
