@@ -1,9 +1,7 @@
 import { execFile } from 'node:child_process'
-import { findBrowser } from './browser.mjs'
 import { installPackages, root, run } from './packages.mjs'
 
 installPackages()
-process.env.CHROMIUM_PATH = findBrowser()
 
 /** Prints what it has to say when it is done. */
 const check = (step) =>

@@ -1,5 +1,4 @@
 // One Chromium for all people of a test file; each person has a profile of their own.
-import { existsSync } from 'node:fs'
 import { chromium, type Browser } from 'playwright-core'
 import { afterAll } from 'vitest'
 
@@ -23,7 +22,7 @@ const unusedFeatures = [
 /** A browser for one person alone. Two who film at the same time need one each: the made-up camera serves one page. */
 export const launchBrowser = (...more: string[]): Promise<Browser> =>
   chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH ?? ['/usr/bin/chromium'].find((file) => existsSync(file)),
+    executablePath: process.env.CHROMIUM_PATH,
     args: [
       '--disable-background-networking',
       '--disable-component-update',

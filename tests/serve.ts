@@ -3,6 +3,7 @@ import { execSync } from 'node:child_process'
 import type { AddressInfo } from 'node:net'
 import { preview } from 'vite'
 import type { TestProject } from 'vitest/node'
+import { findBrowser } from '../scripts/browser.mjs'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -11,6 +12,7 @@ declare module 'vitest' {
 }
 
 export default async function setup(project: TestProject) {
+  process.env.CHROMIUM_PATH = findBrowser()
   // In a process of its own: in this one everything counts as under test, and people get another build.
   const env = { ...process.env, NODE_ENV: 'production' }
   execSync('npm run --silent build -- --logLevel warn', { env, stdio: 'inherit' })
