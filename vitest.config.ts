@@ -19,6 +19,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'service/**/*.test.ts'],
           environment: 'happy-dom',
+          env: { LC_ALL: 'en_GB.UTF-8' }, // whatever the machine speaks
           restoreMocks: true,
           testTimeout: 20_000,
           unstubGlobals: true,

@@ -13,6 +13,7 @@ class Developer {
     const context = await (
       await openBrowser()
     ).newContext({
+      locale: 'en-GB',
       viewport: { width: 390, height: 844 },
       reducedMotion: 'reduce',
       permissions: ['camera', 'microphone'],
