@@ -1,4 +1,5 @@
 import vue from '@vitejs/plugin-vue'
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
@@ -11,6 +12,9 @@ const alias = {
 export default defineConfig({
   test: {
     silent: 'passed-only', // what is logged on the way matters only where something fails
+    // What a journey still waited for when it failed ends later, while its second try may pass.
+    onUnhandledError: ({ message }) =>
+      !process.env.CI || !/Timeout \d+ms exceeded|browser has been closed/.test(message),
     projects: [
       {
         plugins: [vue()],
@@ -35,7 +39,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
           globalSetup: ['tests/serve.ts'],
-          maxWorkers: 3,
+          maxWorkers: Math.min(3, Math.ceil(availableParallelism() / 2)),
           retry: process.env.CI ? 1 : 0, // a busy machine misses a deadline now and then; a fault fails twice
         },
       },

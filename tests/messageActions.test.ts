@@ -39,7 +39,7 @@ class Person extends Talker {
     const devtools = await this.page.context().newCDPSession(this.page)
     const touchPoints = [{ x: box!.x + 12, y: box!.y + 12 }]
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
-    await this.page.waitForTimeout(600)
+    await this.page.waitForTimeout(1000)
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 
@@ -148,6 +148,7 @@ it('goes from an answer to the message far back that it is about, and home again
   await ben.writes('How it all began')
   await grace.chooses('Reply', 'How it all began')
   await ben.writesOften('grace', 'Later', 150)
+  await grace.reads('Later 150')
   await grace.writes('Long ago')
 
   const newPhone = await Person.signsIn('ben', world, phone)
@@ -172,6 +173,7 @@ it('reaches a message and its menu with the keyboard', async () => {
 it('deletes several messages for oneself, and says when one of them stays', async () => {
   const [ben, grace] = await meet()
   for (const text of ['First', 'Second', 'Third']) await ben.writes(text)
+  await grace.reads('Third')
   await grace.holds('First')
   await grace.sees('Selected: 1')
   await grace.taps('Second')

@@ -38,11 +38,11 @@ class Reader extends Talker {
   /** Does something, and answers by how much the message in the middle of the screen has moved since. */
   private async watches(something: () => Promise<unknown>) {
     await this.page.mouse.move(100, 400)
-    const row = await this.page.evaluateHandle(() => {
+    // Between two frames there may be none: when a page has come in, the list is put right as it is painted.
+    const row = await this.page.waitForFunction(() => {
       const rows = [...document.querySelectorAll('[data-message-id]')]
       return rows.find((one) => one.getBoundingClientRect().bottom > 400)!
     })
-    // In the frame, as it is painted: the list puts things right just before.
     const place = () =>
       row.evaluate(
         (one) =>
@@ -113,7 +113,7 @@ it('goes to a message of long ago, and on from there while newer ones come in', 
 
 it('leaves a message in its row when the service has accepted it', async () => {
   const reader = await Reader.inLongChat()
-  await reader.meets('fault', { method: 'POST', path: '/messages', delay: 500 })
+  await reader.meets('fault', { method: 'POST', path: '/messages', delay: 3000 })
   await reader.writes('Is this you?')
   const messageInRow = await reader.watchesRowOf('Is this you?')
   const sending = await messageInRow()

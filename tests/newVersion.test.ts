@@ -4,6 +4,8 @@ import { expect, inject, it } from 'vitest'
 import { openBrowser } from './browser'
 
 const address = inject('address')
+/** For the whole client, on a slow machine */
+const timeout = 40_000
 
 class Visitor {
   constructor(private readonly page: Page) {}
@@ -22,10 +24,11 @@ class Visitor {
   }
 
   /** The database's engine comes last. */
-  hasWholeClient = () => this.page.waitForResponse(/sqlite.*wasm$/).then((answer) => answer.finished())
+  hasWholeClient = () =>
+    this.page.waitForResponse(/sqlite.*wasm$/, { timeout }).then((answer) => answer.finished())
 
   /** Data is saved: it loads nothing more until it is needed. */
-  isReadyToSignIn = () => this.page.waitForLoadState('networkidle')
+  isReadyToSignIn = () => this.page.waitForLoadState('networkidle', { timeout })
 
   /** The new version came while the page was opening: it has no more than what draws it. */
   async opensTooLate() {

@@ -46,6 +46,7 @@ it.each(['android', 'ios'] as const)(
     await anna.meets('silent', {})
     await phone.joins('none')
     await anna.sendsVideo('From the tunnel')
+    await anna.canLeave()
     await anna.leaves()
     await anna.reloads()
     await anna.opens('Ben Carter')

@@ -167,7 +167,9 @@ export class Phone {
       Preferences: preferences(this.values),
       PushNotifications: {
         requestPermissions: () => ({ receive: 'granted' }),
-        register: () => void this.tells('PushNotifications.registration', { value: 'a-token' }),
+        // The journey may be over before the page listens.
+        register: () =>
+          void this.tells('PushNotifications.registration', { value: 'a-token' }).catch(nothing),
         removeAllDeliveredNotifications: nothing,
       },
       SplashScreen: { hide: nothing },

@@ -174,7 +174,7 @@ it('brings what was written while the connection was down', async () => {
   await device.letsIn('anna', 'anna123')
   await device.switches('silent', { user: 'anna' })
   await device.switches('write', { user: 'ben', to: 'anna', body: 'Are you there?' })
-  expect(await device.holds('Are you there?')).toBe(false)
+  await expect.poll(() => device.holds('Are you there?')).toBe(false)
   await device.switches('silent', { user: 'anna', on: false })
   await expect.poll(() => device.holds('Are you there?')).toBe(true)
 })

@@ -134,7 +134,7 @@ it('closes no other sheet when a nickname is saved late', async () => {
   await anna.presses('Change')
   await anna.fills('Nickname', 'annushka')
   await anna.sees('Available')
-  await anna.meets('fault', { method: 'PATCH', path: '/users/me', delay: 1500 })
+  await anna.meets('fault', { method: 'PATCH', path: '/users/me', delay: 3000 })
   await anna.presses('Save')
   await anna.presses('Close')
   await anna.presses('Change password')

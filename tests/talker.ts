@@ -59,8 +59,11 @@ export class Talker {
     this.page.locator('[data-message-id]').filter({ hasText: text }).last()
 
   presses = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
-  /** The button tells how many people ask to be one. */
-  goesToContacts = () => this.page.getByRole('button', { name: /Contacts/ }).click()
+  /** Until they are there: the chat list names the same people. */
+  async goesToContacts() {
+    await this.page.getByRole('button', { name: /Contacts/ }).click() // it also tells how many people ask to be one
+    await this.page.getByRole('heading', { name: 'Contacts', exact: true }).waitFor()
+  }
   /** The chat list under an open chat has the same texts, out of sight. */
   sees = (text: string) => this.page.getByText(text).filter({ visible: true }).first().waitFor()
 
@@ -82,6 +85,11 @@ export class Talker {
     await this.field().waitFor({ state: 'detached' })
   }
   reloads = () => this.page.reload()
+  /** The browser would no longer ask whether to leave: what was sent outlives the page. */
+  canLeave = () =>
+    expect
+      .poll(() => this.page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))))
+      .toBe(true)
   /** Beside this one, in the same browser */
   async opensWindow(): Promise<this> {
     const page = await this.page.context().newPage()

@@ -42,11 +42,6 @@ class Traveller extends Talker {
     await tab.page.goto(`${inject('address')}/messenger`)
     return tab
   }
-  /** The browser would no longer ask whether to leave: what was sent outlives the page. */
-  canLeave = () =>
-    expect
-      .poll(() => this.page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))))
-      .toBe(true)
   /** Answers whether the page asked before it was left. */
   async reloadsAfterQuestion() {
     const asked = this.page.waitForEvent('dialog')

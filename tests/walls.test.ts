@@ -216,7 +216,7 @@ it('gives a comment that fails late back to the post it was written for', async 
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
   await anna.opensComments('Thursday is at my place')
-  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 1500 })
+  await anna.meets('fault', { method: 'POST', path: '/comments$', status: 500, delay: 3000 })
   await anna.says('I come late')
   await anna.presses('Close')
   await anna.opensComments(poll)

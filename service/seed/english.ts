@@ -44,7 +44,7 @@ export const chatsInEnglish: Chat[] = [
       [
         'grace',
         'So the fern is fine, the cat is fine, I am fine, and the blue bowl is now also for staring at.',
-        { after: 45, voice: 6 },
+        { after: 45, voice: 14 },
       ],
       ['ben', 'He has expanded. Classic', { after: 8 }],
       ['ben', 'Train gets in at 18:40. Shall I pick up pizza on the way?', { after: 240 }],
