@@ -104,6 +104,18 @@ describe('the list of the service', () => {
     expect(await getLatestCachedMessages(2, 1)).toHaveLength(1)
   })
 
+  it('keeps a chat that is made while two questions get one answer', async () => {
+    unbindDatabase()
+    const answer = held<Reply>()
+    answers[`GET ${path}`] = answer.promise
+    const refreshing = Promise.all([store.refresh(), store.refresh()])
+    store.applyRemoteConversation(wire(2))
+    answer.give(lists(wire(1)))
+    await refreshing
+    expect(ids().sort()).toEqual([1, 2])
+    await cacheWritten()
+  })
+
   it('leaves a chat where its failed message has put it, in its community, too', async () => {
     const chats = [5, 4].map((id) =>
       wire(id, { type: 'community', community_id: 'c', last_message_at: `2026-02-0${id}T10:00:00Z` }),

@@ -88,8 +88,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     if (held) put({ ...held, ...changes })
   }
 
-  /** The records when a list came last: the next one may have been asked for before that. */
-  let listedLast: ReadonlyMap<number, Conversation> = new Map()
+  /** The records that a list brought last: the next one may have been asked for before that. */
+  let listedLast = new Map<number, Conversation>()
 
   /** A whole list that was asked for when the records were those in `before`. */
   function show(list: Conversation[], before: ReadonlyMap<number, Conversation>): void {
@@ -113,7 +113,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       return held && isSameRecord(held, conversation) ? held : conversation
     })
     items.value = newer.length ? sortConversations(next) : next
-    listedLast = byId.value
+    listedLast = new Map(byId.value)
+    for (const { id } of newer) listedLast.delete(id)
     void usePeerProfilesStore().ensureForConversations(next)
   }
 
