@@ -1,13 +1,13 @@
 // What happens while there is no connection is told by nobody: once it stands, everything on screen is asked for again.
 import { isGone } from '@/data/chatTransport'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import { signRefused } from '@/data/signedMedia'
 import { useCommentsStore } from '@/data/stores/comments'
 import { usePresenceStore } from '@/data/stores/presence'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { usePinnedMessagesStore } from '@/messages/pinnedMessagesStore'
-import { tryAgainWhileConnected } from '@/messages/repository/continuity'
 
 /** `isConnected` is false when only the app came to the front: nobody knows then where the network leads. */
 export function catchUp(viewerId: string, isConnected = true): void {

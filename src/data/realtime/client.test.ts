@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { messengerRealtime as realtime } from './client'
 import { onContactsBookInvalidated, onIncomingContactRequest } from './contacts'
+import { tryAgainWhileConnected } from './tryAgain'
 
 class FakeSocket {
   static readonly OPEN = 1
@@ -195,4 +196,22 @@ it('tells the contacts pages first, then every subscriber, whoever fails', async
   stops.forEach((stop) => stop())
   last().says('contacts.book.invalidate')
   expect(heard).toHaveLength(4)
+})
+
+it('reads again, once for each function, what failed while the line stood', async () => {
+  const [list, book] = [vi.fn(), vi.fn()]
+  tryAgainWhileConnected(list) // without a connection nothing is to be done
+  await connected()
+  for (let returns = 1; returns <= 3; returns++) tryAgainWhileConnected(list)
+  tryAgainWhileConnected(book)
+  await wait(3000)
+  expect([list, book].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+
+  tryAgainWhileConnected(list)
+  last().drop()
+  await wait(2000)
+  last().open()
+  tryAgainWhileConnected(list) // over the new connection; the other try is over
+  await wait(3000)
+  expect(list).toHaveBeenCalledTimes(2)
 })

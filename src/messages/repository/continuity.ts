@@ -33,14 +33,6 @@ export function holdStep(): () => boolean {
   return () => held !== null && held === followed
 }
 
-const retryMs = 3000
-
-/** For a reading that failed. Without a connection there is nothing to do: everything is read anew when it is back. */
-export function tryAgainWhileConnected(read: () => unknown): void {
-  const held = connection
-  if (held) setTimeout(() => held === connection && read(), retryMs)
-}
-
 /** The cached messages are the service's, and every change from now on comes by event. */
 export const setInStep = (conversationId: number): void => void followed.set(conversationId, 'in step')
 export const isInStep = (conversationId: number): boolean => followed.get(conversationId) === 'in step'

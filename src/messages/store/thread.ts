@@ -6,19 +6,13 @@ import { isRefusal } from '@/data/chatTransport'
 import { setMessagesSyncedRevision } from '@/data/messageDao/conversations'
 import { getAllUnsentCachedMessages, getCachedMessagesBefore } from '@/data/messageDao/messages'
 import { deleteCachedMessagesBetween } from '@/data/messageDao/outdated'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import type { Conversation, ConversationRow, Message } from '@/data/types'
 import { useConversationsStore } from '../conversationsStore'
 import { prefetchMessagesMedia } from '../mediaCache'
 import { findCopy, isTempMessageId, mergeMessageLists, receivePage } from '../messageRules'
 import { cacheMessages, changeCache } from '../repository/cacheQueue'
-import {
-  cacheSyncedRevision,
-  holdStep,
-  isInStep,
-  setInStep,
-  tryAgainWhileConnected,
-  unbrokenUpTo,
-} from '../repository/continuity'
+import { cacheSyncedRevision, holdStep, isInStep, setInStep, unbrokenUpTo } from '../repository/continuity'
 import { fetchMessagesPage, pageSize, type MessagePage } from '../repository/messages'
 import { hydrateFromOutbox } from '../repository/outbox'
 import { loadCachedThread, needsSync, windowSize } from '../repository/threadSync'
