@@ -1,6 +1,7 @@
 // Keeps the connection in step with the device's network, and with the app's return to the front.
+import { watch } from 'vue'
+import { connectivityState } from '@/core/connectivity'
 import { onChangeInOtherWindow } from '@/core/otherWindows'
-import { isPhone } from '@/core/platform/device'
 import { onLookAgain } from '@/core/platform/lifecycle'
 import { onNetworkChange } from '@/core/platform/network'
 import { messengerRealtime } from '@/data/realtime/client'
@@ -19,12 +20,16 @@ export function bindMessengerNetwork(): void {
     messengerRealtime.reconnect()
     void useMessagesStore().flushMediaOutboxQueue()
   })
+  // A line may die behind a network that stands: its socket looks open for ever.
+  watch(
+    () => connectivityState.value === 'ok',
+    (isReached) => messengerRealtime.reconnect(!isReached),
+  )
   // No event tells of pins and of one's own names for others.
   onChangeInOtherWindow(() => void (useMessengerRuntimeStore().isReady && refreshChatList()))
   // What came while nobody looked is read now.
   onLookAgain(() => {
-    // A phone may have slept through events on a connection that still looks open.
-    if (isPhone()) messengerRealtime.reconnect()
+    if (messengerRealtime.reconnect()) return // all is asked for when the other one is open
     const { isReady, userId } = useMessengerRuntimeStore()
     if (isReady && userId) catchUp(userId, false)
   })

@@ -220,6 +220,15 @@ describe('after a time without a connection', () => {
     expect(app.texts(chat)).toEqual(shown)
   })
 
+  it('does not trust a socket that outlives its line', async () => {
+    const app = await startApp()
+    await app.signIn()
+    const opened = vi.fn()
+    app.realtime.onConnectionOpen(opened)
+    app.findOut('service_down') // the socket has noticed nothing
+    await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce())
+  })
+
   it('a phone that was woken up looks for what it slept through', async () => {
     const app = await startApp()
     await app.signIn()

@@ -2,7 +2,9 @@
 // a set of modules of its own, so that several people can be here at once, and one can start anew on the same database.
 import type * as Pinia from 'pinia'
 import { vi } from 'vitest'
+import { ref } from 'vue'
 import { WebSocket } from 'ws'
+import type { ConnectivityState } from '@/core/connectivity'
 import type { FileStore } from '@/core/platform/fileStore'
 import type { SqliteBinding } from '@/data/sqlite/binding'
 import './messenger' // read from the disk before any test's time begins: each client only runs it anew
@@ -56,6 +58,8 @@ async function loadClient(
     ...(await original<object>()),
     onNetworkChange: (listener: (isOnline: boolean) => void) => network.push(listener),
   }))
+  const connectivityState = ref<ConnectivityState>('ok')
+  vi.doMock('@/core/connectivity', () => ({ connectivityState }))
   const looks: (() => void)[] = []
   vi.doMock('@/core/platform/lifecycle', () => ({
     onLookAgain: (listener: () => void) => looks.push(listener),
@@ -101,6 +105,7 @@ async function loadClient(
     cacheWritten,
     setInForeground: setAppForegroundFlag,
     changeNetwork: (isOnline: boolean) => network.forEach((listener) => listener(isOnline)),
+    findOut: (state: ConnectivityState) => void (connectivityState.value = state),
     wakeUp: () => looks.forEach((listener) => listener()),
 
     /** Completes when the chats of this device can be read; the connection may still be on its way. */

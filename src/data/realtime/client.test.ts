@@ -215,3 +215,43 @@ it('reads again, once for each function, what failed while the line stood', asyn
   await wait(3000)
   expect(list).toHaveBeenCalledTimes(2)
 })
+
+it('replaces a socket that may be dead, and hears it until the other one is open', async () => {
+  await connected()
+  const heard = vi.fn()
+  const stop = realtime.subscribe(heard)
+  for (const step of [1, 2]) {
+    await wait(40_000)
+    last().says('chat.user.online', { user_id: 'ben' })
+    realtime.reconnect()
+    expect(FakeSocket.all, `step ${step}`).toHaveLength(1)
+  }
+  await wait(45_000)
+  const [silent] = FakeSocket.all
+  realtime.reconnect()
+  await wait(0)
+  expect(state).toBe('connecting')
+  silent!.says('chat.user.online', { user_id: 'ben' })
+  expect(heard).toHaveBeenCalledTimes(3)
+  await wait(15_000) // the next one hangs, too
+  expect(FakeSocket.all).toHaveLength(3)
+  expect(silent!.readyState).toBe(1)
+  last().open()
+  expect(silent!.readyState).toBe(2)
+  realtime.reconnect(true)
+  await wait(0)
+  expect(FakeSocket.all).toHaveLength(4)
+  stop()
+})
+
+it('answers a call over a doubted socket that brings it, though no other one can be had', async () => {
+  await connected()
+  answer = () => ({ status: 503 })
+  expect(realtime.reconnect(true)).toBe(true)
+  await wait(6000)
+  realtime.sendCallCancel()
+  expect(last().sent).toEqual([]) // nobody knows yet whether it lives
+  last().says('call.ringing', { call_id: 'c' })
+  realtime.sendCallAccept('c')
+  expect(last().sent).toEqual([{ action: 'call_accept', payload: { call_id: 'c' } }])
+})

@@ -58,7 +58,7 @@ export const messengerRealtime = {
     callCommands = [] // or the next user would make these calls
   },
 
-  reconnect: (): void => core.reconnect(),
+  reconnect: core.reconnect.bind(core),
   notifyNetworkOffline: (): void => core.notifyNetworkOffline(),
 
   /** Every event of the service, in the order in which they come. Answers how to stop, like the two below. */

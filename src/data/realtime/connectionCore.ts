@@ -14,15 +14,22 @@ interface Options {
 
 const afterDropMs = 2000
 const afterFailedTicketMs = 5000
+const openingMs = 15_000
+/** After so long without a word, an open socket may be dead: nobody tells when the line was lost on its way. */
+const silenceMs = 45_000
 
 export class ConnectionCore {
   private state: ConnectionState = 'disconnected'
   /** Set from start to stop. */
   private userId: string | null = null
   private socket: WebSocket | null = null
+  /** Open, and perhaps dead. Until another one is open it is heard: if it does live, nobody notices the change. */
+  private doubted: WebSocket | null = null
   /** The attempt that waits for its ticket. One that was replaced or given up opens no socket. */
   private attempt: symbol | null = null
   private retry: ReturnType<typeof setTimeout> | undefined
+  /** When the service last said anything; 0 when it has not since its socket is doubted. */
+  private heardAt = 0
 
   private readonly stateListeners = createListeners<[ConnectionState]>(
     '[chat-core ConnectionCore] state listener:',
@@ -57,11 +64,21 @@ export class ConnectionCore {
     this.setState('disconnected')
   }
 
-  /** Comes back at once instead of after the pause. */
-  reconnect(): void {
-    if (!this.userId || this.socket?.readyState === WebSocket.OPEN) return
+  /**
+   * Comes back at once instead of after the pause, also in place of an open socket that is silent or doubted. Answers
+   * whether there was such a one.
+   */
+  reconnect(isDoubted = false): boolean {
+    const isOpen = this.socket?.readyState === WebSocket.OPEN
+    if (!this.userId || (isOpen && !isDoubted && Date.now() - this.heardAt < silenceMs)) return false
+    if (isOpen) {
+      this.doubted = this.socket
+      this.socket = null
+      this.heardAt = 0
+    }
     this.dropSocket()
     void this.connect()
+    return isOpen
   }
 
   /** The socket itself may take minutes to notice. */
@@ -73,9 +90,10 @@ export class ConnectionCore {
 
   /** Answers false while the socket is not open: the frame is lost. */
   sendJson(frame: ClientFrame): boolean {
-    if (this.socket?.readyState !== WebSocket.OPEN) return false
-    this.socket.send(JSON.stringify(frame))
-    return true
+    const sockets = [this.socket, this.heardAt ? this.doubted : null]
+    const open = sockets.find((socket) => socket?.readyState === WebSocket.OPEN)
+    open?.send(JSON.stringify(frame))
+    return !!open
   }
 
   private async connect(): Promise<void> {
@@ -100,14 +118,17 @@ export class ConnectionCore {
   private open(url: string): void {
     const socket = new WebSocket(url)
     this.socket = socket
+    this.retry = setTimeout(() => this.reconnect(), openingMs)
     // A socket that was dropped may still speak; nobody listens to it any more.
     socket.onopen = () => {
       if (this.socket !== socket) return
+      this.dropDoubted()
+      this.heardAt = Date.now()
       this.setState('connected')
       this.openListeners.call()
     }
     socket.onmessage = ({ data }) => {
-      if (this.socket === socket) this.receive(data)
+      if (this.socket === socket || this.doubted === socket) this.receive(data)
     }
     socket.onclose = () => {
       if (this.socket !== socket) return
@@ -117,6 +138,7 @@ export class ConnectionCore {
   }
 
   private receive(data: unknown): void {
+    this.heardAt = Date.now()
     const event = decodeServerEvent(parsed(String(data)))
     if (event) this.options.onEvent(event)
   }
@@ -125,12 +147,18 @@ export class ConnectionCore {
     clearTimeout(this.retry)
     this.attempt = null
     this.dropSocket()
+    this.dropDoubted()
   }
 
   private dropSocket(): void {
     const { socket } = this
     this.socket = null
     socket?.close()
+  }
+
+  private dropDoubted(): void {
+    this.doubted?.close()
+    this.doubted = null
   }
 
   private retryIn(ms: number): void {
