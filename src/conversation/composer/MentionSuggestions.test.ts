@@ -12,7 +12,12 @@ it.each([
   [['a'], undefined],
 ])('answers the keys %j: %s', async (keys, expected) => {
   const list = ref<InstanceType<typeof MentionSuggestions>>()
-  const people = ['ben', 'eve', 'ida'].map((userId) => ({ userId, label: userId, nickname: null }))
+  const people = ['ben', 'eve', 'ida'].map((userId) => ({
+    userId,
+    label: userId,
+    name: userId,
+    nickname: null,
+  }))
   let picked: string | undefined
   const app = createApp(() =>
     h(MentionSuggestions, {

@@ -5,13 +5,19 @@ import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { beginUserSession } from '@/core/session/generation'
 import { currentUser, type SessionUser } from '@/core/session/useAuth'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
-import type { Conversation } from '@/data/types'
+import type { Conversation, PeerProfile } from '@/data/types'
 import { fetchParticipants } from '@/messages/repository/conversations'
 import { mentionSpans, useMentionAutocomplete } from './useMentionAutocomplete'
 
 vi.mock('@/messages/repository/conversations', () => ({ fetchParticipants: vi.fn() }))
 
-const people = { anna: 'Anna', ben: 'Ben Carter', grace: '@grace', nobody: '' }
+const people: Record<string, Partial<PeerProfile> | null> = {
+  anna: { name: 'Anna', username: 'anna' },
+  ben: { name: 'My rival', username: 'ben_c' },
+  grace: { name: '@grace', username: 'grace' },
+  vera: { name: 'Vera', username: null },
+  nobody: null,
+}
 const picked = [
   { userId: 'ben', label: 'Ben' },
   { userId: 'bc', label: 'Ben Carter' },
@@ -23,7 +29,7 @@ beforeEach(() => {
   beginUserSession('anna')
   const profiles = usePeerProfilesStore()
   vi.spyOn(profiles, 'ensure').mockResolvedValue()
-  vi.spyOn(profiles, 'nameFor').mockImplementation((id) => people[id as keyof typeof people] || null)
+  vi.spyOn(profiles, 'getProfile').mockImplementation((id) => people[id] as PeerProfile)
   vi.mocked(fetchParticipants)
     .mockReset()
     .mockResolvedValue(Object.keys(people).map((id) => ({ id })))
@@ -54,14 +60,15 @@ function write(type: string) {
   return { text, mentions }
 }
 
-it.each<[string, string, string[]]>([
-  ['group', '@', ['Ben Carter', 'grace']],
-  ['group', 'hi @CAR', ['Ben Carter']],
+it.each<[string, string, string[], string?]>([
+  ['group', '@', ['My rival', 'grace', 'Vera'], '@ben_c '],
+  ['group', 'hi @RIV', ['My rival'], 'hi @ben_c '],
+  ['group', '@ver', ['Vera'], '@anonymous '],
   ['group', 'mail@', []],
   ['group', '@b c', []],
   ['direct', '@', []],
-  ['community', '@', ['Big Ben', 'grace']], // by the names that they have there
-])('suggests in a %s chat for "%s": %s', async (type, written, expected) => {
+  ['community', '@', ['Big Ben', 'grace'], '@Big Ben '], // by the names that they have there
+])('suggests in a %s chat for "%s": %s', async (type, written, expected, inserted) => {
   vi.spyOn(useCommunitiesStore(), 'loadMembers').mockResolvedValue()
   vi.spyOn(useCommunitiesStore(), 'members').mockReturnValue([
     { user_id: 'anna', role_ids: [], nickname: 'Annie' },
@@ -71,9 +78,10 @@ it.each<[string, string, string[]]>([
   const { text, mentions } = write(type)
   text.value = written
   await nextTick()
-  await vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(expected))
+  await vi.waitFor(() => expect(mentions.suggestions.value.map(({ name }) => name)).toEqual(expected))
   const [first] = mentions.suggestions.value
   const applied = first && mentions.apply(first)
+  expect(applied?.text).toBe(inserted)
   // Also when its writer comes back to the draft after a restart.
   setActivePinia(createPinia())
   if (applied) expect(write(type).mentions.collect(applied.text)).toHaveLength(1)
@@ -83,11 +91,25 @@ it('suggests those, too, who have joined since the last "@"', async () => {
   vi.mocked(fetchParticipants).mockResolvedValueOnce([{ id: 'grace' }])
   const { text, mentions } = write('group')
   const sees = (...names: string[]) =>
-    vi.waitFor(() => expect(mentions.suggestions.value.map(({ label }) => label)).toEqual(names))
+    vi.waitFor(() => expect(mentions.suggestions.value.map(({ name }) => name)).toEqual(names))
   text.value = '@'
   await sees('grace')
   text.value = ''
   await nextTick()
   text.value = '@'
-  await sees('Ben Carter', 'grace')
+  await sees('My rival', 'grace', 'Vera')
+})
+
+it('tells two people apart who are called the same, though the first is taken out again', async () => {
+  people.zoe = { name: 'Zoe', username: null }
+  vi.mocked(fetchParticipants).mockResolvedValue([{ id: 'vera' }, { id: 'zoe' }])
+  const { text, mentions } = write('group')
+  for (const name of ['Vera', 'Zoe']) {
+    text.value += `@${name}`
+    await vi.waitFor(() => expect(mentions.suggestions.value).toMatchObject([{ name }]))
+    text.value = mentions.apply(mentions.suggestions.value[0]!)!.text
+    await nextTick()
+  }
+  text.value = text.value.replace('@anonymous ', '')
+  expect(mentions.collect(text.value)).toMatchObject([{ userId: 'zoe' }])
 })

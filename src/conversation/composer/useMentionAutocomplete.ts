@@ -2,13 +2,16 @@
 import { computed, ref, watch } from 'vue'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { groupMembers, loadGroupMembers } from '@/conversation_extras/groups/groupMembers'
+import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
-import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { profileDisplayName, usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation, MentionSpan } from '@/data/types'
 import { useComposerStore, type Mentioned } from './composerStore'
 
 export interface MentionCandidate extends Mentioned {
+  /** As the viewer knows them; others read the label */
+  name: string
   nickname: string | null
 }
 
@@ -23,6 +26,8 @@ const mostSuggestions = 6
 /** The word after an "@" right before the caret; nothing when there is none. */
 const queryAt = (text: string, caret: number): string | null =>
   /(?:^|\s)@([^\s@]*)$/.exec(text.slice(0, caret))?.[1] ?? null
+
+const withoutAt = (name?: string | null): string => name?.replace(/^@/, '') ?? ''
 
 /** Where the names stand in the text as it is sent. Each person is mentioned once. */
 export function mentionSpans(text: string, picked: readonly Mentioned[]): MentionSpan[] {
@@ -75,11 +80,15 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
   )
 
   const candidates = computed(() =>
-    people.value.flatMap(({ user_id: userId, nickname }): MentionCandidate | [] => {
-      const name = profiles.nameFor(userId)
-      const label = (nickname?.trim() || name)?.replace(/^@/, '')
-      if (!label || userId === currentUser.value?.id) return []
-      return { userId, label, nickname: name?.startsWith('@') ? name.slice(1) : null }
+    people.value.flatMap(({ user_id: userId, nickname: memberName }): MentionCandidate | [] => {
+      const profile = profiles.getProfile(userId)
+      const nameHere = withoutAt(memberName?.trim())
+      const name = nameHere || withoutAt(profileDisplayName(profile))
+      if (!name || userId === currentUser.value?.id) return []
+      const nickname = profile?.username ?? null
+      // Other names are the writer's own for them, or only for their friends.
+      const label = nameHere || nickname || t('messenger.conversation.mentionAnonymous')
+      return { userId, label, name, nickname }
     }),
   )
   const suggestions = computed(() => {
@@ -87,7 +96,7 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     if (wanted === undefined || isClosed.value) return []
     const fits = (name: string | null) => name?.toLowerCase().includes(wanted)
     return candidates.value
-      .filter(({ label, nickname }) => fits(label) || fits(nickname))
+      .filter(({ name, nickname }) => fits(name) || fits(nickname))
       .slice(0, mostSuggestions)
   })
 
@@ -100,10 +109,13 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
       const [written, end] = [text(), caret()]
       const typed = queryAt(written, end)
       if (typed === null) return null
-      const before = `${written.slice(0, end - typed.length - 1)}@${candidate.label} `
-      // Somebody of the same name may have been picked before, and deleted.
+      // Somebody of the same name may have been picked before, and deleted, or may be deleted later.
       const kept = picked().filter(({ label }) => written.includes(`@${label}`))
-      if (!kept.some(({ userId }) => userId === candidate.userId)) keep([...kept, candidate])
+      const others = new Set(kept.flatMap((one) => (one.userId === candidate.userId ? [] : one.label)))
+      let { label } = candidate
+      for (let count = 2; others.has(label); count++) label = candidate.label + count
+      const before = `${written.slice(0, end - typed.length - 1)}@${label} `
+      if (!kept.some(({ userId }) => userId === candidate.userId)) keep([...kept, { ...candidate, label }])
       return { text: before + written.slice(end), caret: before.length }
     },
     close: (): void => void (isClosed.value = true),
