@@ -104,10 +104,12 @@ it('hands a photo and a film of another app only to whom they were chosen for', 
     size: 1000,
     path: phone.keeps(name, readFileSync(`service/pictures/${name}`)),
   })
+  await phone.tells('Share.shareReceived', { text: 'Our lake' })
   await phone.tells('Share.shareFilesReceived', {
     files: [share('lake.jpg', 'image/jpeg'), share('river.webm', 'video/webm')],
   })
   await anna.sees('2 files')
+  await anna.sees('Share: Our lake')
   await phone.tells('NotificationState.openConversation', { conversationId: grace })
   await anna.isWith('Grace Miller')
   await anna.leaves()
@@ -115,4 +117,5 @@ it('hands a photo and a film of another app only to whom they were chosen for', 
   await anna.presses('Send')
   await ben.hasPhoto()
   await ben.hasFilmOf('0:06')
+  await anna.hasTyped('Our lake')
 })

@@ -3,22 +3,34 @@ import { shallowRef } from 'vue'
 import type { Router } from 'vue-router'
 import type { SharedFile } from '@/conversation/composer/composerStore'
 import { isPhone } from '@/core/platform/device'
+import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
 import { Share } from '@/core/platform/share'
 import { onUserDataReset } from '@/core/userDataReset'
+import { pendingPostShare } from '@/messages/pendingPostShare'
 
 export const pendingSharedText = shallowRef<string | null>(null)
 export const pendingSharedFiles = shallowRef<SharedFile[]>([])
 
-onUserDataReset(() => {
+export function forgetShared(): void {
   pendingSharedText.value = null
   pendingSharedFiles.value = []
-})
+}
+onUserDataReset(forgetShared)
 
 export function installShareIntakeListeners(router: Router): void {
   if (!isPhone()) return
+  // A share with both text and files comes in two parts. For another one its user has been in another app.
+  let isNew = true
+  onActiveChange((isActive) => (isNew ||= !isActive))
   const receive = async (text?: string, files: SharedFile[] = []) => {
     if (!text && !files.length) return
+    if (isNew) {
+      // What was not sent before must not go along, or instead.
+      forgetShared()
+      pendingPostShare.value = null
+    }
+    isNew = false
     // First: an open chat closes by itself when others are to be chosen, and its step back would end the choice.
     await router.push({ name: 'messenger' }).catch(() => {})
     if (text) pendingSharedText.value = text

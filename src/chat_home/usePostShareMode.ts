@@ -4,6 +4,7 @@ import { useComposerStore } from '@/conversation/composer/composerStore'
 import { currentUser } from '@/core/session/useAuth'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { pendingPostShare } from '@/messages/pendingPostShare'
+import { forgetShared } from './shareIntake'
 import { useTargets } from './useTargets'
 
 export function usePostShareMode() {
@@ -15,7 +16,9 @@ export function usePostShareMode() {
     pendingPostShare,
     (post) => {
       reset()
-      if (post) composer.clearForwardQueue()
+      if (!post) return
+      composer.clearForwardQueue()
+      forgetShared()
     },
     { immediate: true },
   )

@@ -13,7 +13,7 @@ import { withMeasures } from '@/messages/videoPoster'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'
 import { postMediaOf } from '@/social/posts/postsApi'
-import { pendingSharedFiles, pendingSharedText } from './shareIntake'
+import { forgetShared, pendingSharedFiles, pendingSharedText } from './shareIntake'
 import { UnsendableError, useTargets } from './useTargets'
 
 interface Uploaded {
@@ -31,8 +31,7 @@ export function useShareMode() {
   watch(isShareMode, (isOn) => isOn && composer.clearForwardQueue(), { immediate: true })
 
   function cancelShare(): void {
-    pendingSharedText.value = null
-    pendingSharedFiles.value = []
+    forgetShared()
     uploaded = null
   }
 
