@@ -105,8 +105,11 @@ it('keeps its connection for as long as the phone stays in one network', async (
 it('reads the code of somebody else with an iPhone', async () => {
   const phone = new Phone('ios')
   const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone })
-  phone.sees('parlivo://invite?user_id=u-103')
   await anna.goesToContacts()
+  phone.sees('WIFI:T:WPA;S:Home;P:a secret;;')
+  await anna.presses('Сканировать QR-код')
+  await anna.sees('Код недействителен.') // nobody was asked whose password it is
+  phone.sees('parlivo://invite?user_id=u-103')
   await anna.presses('Сканировать QR-код')
   await anna.isAt(/profile\/u-103$/)
 })
