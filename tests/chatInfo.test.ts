@@ -13,6 +13,33 @@ class Member extends Talker {
     await this.page.locator('header .who').first().click()
     await this.page.getByRole('tab', { name: 'Photos' }).waitFor()
   }
+  async sendsFile(name: string) {
+    const file = { name, mimeType: 'application/octet-stream', buffer: Buffer.from('…') }
+    await this.page.locator('input[type=file]').setInputFiles(file)
+    await this.presses('Send')
+  }
+  /** The name as it is drawn, from left to right */
+  async seesFile(name: string, place: '[data-message-id]' | '[role=tabpanel]') {
+    const letters = () =>
+      this.page
+        .locator(place)
+        .getByText(/report/)
+        .last()
+        .evaluate(({ firstChild: text }) => {
+          const range = document.createRange()
+          return [...text!.textContent!]
+            .map((letter, at) => {
+              range.setStart(text!, at)
+              range.setEnd(text!, at + 1)
+              const { left, width } = range.getBoundingClientRect()
+              return { letter: width ? letter : '', left }
+            })
+            .sort((a, b) => a.left - b.left)
+            .map(({ letter }) => letter)
+            .join('')
+        })
+    await expect.poll(letters).toBe(name)
+  }
   chooses = (tab: string) => this.page.getByRole('tab', { name: tab }).click()
   picks = (item: string) => this.page.getByRole('menuitem', { name: item }).click()
   async answers(label: string) {
@@ -87,6 +114,16 @@ it('shows what two people have shared, and blocks somebody once that is confirme
   await anna.swipesAway('Ben Carter')
   await anna.isBackInTheChat()
   await anna.isWith('Ben Carter')
+})
+
+it('shows the end of a file name at its end, whatever invisible signs the name has', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.sendsFile('\u200freport.pdf\u200f.com')
+  await anna.seesFile('report.pdf.com', '[data-message-id]')
+  await anna.looksAtTheChat()
+  await anna.chooses('Files')
+  await anna.seesFile('report.pdf.com', '[role=tabpanel]')
 })
 
 it('clears a history once that is confirmed, leaves the chat, and forgets what was pinned there', async () => {
