@@ -185,13 +185,13 @@ it('stops telling that somebody types when the channel is gone', async () => {
 it('shows an uploaded picture at an address that loads', async () => {
   const { anna } = await meet('picture')
   const form = new FormData()
-  form.append('file', new Blob(['<svg/>'], { type: 'image/svg+xml' }), 'moon.svg')
+  form.append('file', new Blob(['moon'], { type: 'image/png' }), 'moon.png')
   const { media_id: id } = (await anna.send('POST /v1/media/upload', form)).body
   await anna.send(`PUT ${sky}`, { name: 'Moon Club', description: '', icon_url: id })
   const community = await ask(anna, `GET ${sky}`)
   expect(community.name).toBe('Moon Club')
   expect(await (await fetch(community.icon_url, { headers: { Cookie: 'world=picture' } })).text()).toBe(
-    '<svg/>',
+    'moon',
   )
 })
 

@@ -31,6 +31,7 @@ export const mediaAddress = (world: World, id: string, expires: number) =>
 const never = Date.UTC(2100, 0)
 export const lastingAddress = (world: World, id: string) => mediaAddress(world, id, never)
 
+const unknownType = 'application/octet-stream'
 const kindOf = (mimeType: string) => /^(image|video|audio)\//.exec(mimeType)?.[1] ?? 'file'
 
 function find(world: World, id: string): Media {
@@ -73,7 +74,8 @@ export const mediaRoutes = [
     const { file } = body
     if (!(file instanceof File)) throw new Refusal(400, 'no_file')
     const bytes = Buffer.from(await file.arrayBuffer())
-    const mimeType = file.type || 'application/octet-stream'
+    // A small SVG that refers to itself often enough hangs every page that draws it.
+    const mimeType = /svg/i.test(file.type) ? unknownType : file.type || unknownType
     const size = imageSize(bytes)
     const media: Media = {
       id: randomUUID(),

@@ -84,6 +84,19 @@ it('keeps an upload and hands it out at an address that ends', async () => {
   expect((await fetch(address)).status).toBe(404)
 })
 
+it.each(['image/svg+xml', 'image/svg+xml; charset=utf-8'])(
+  'hands out no uploaded SVG as a picture: %s',
+  async (type) => {
+    const anna = await signIn('anna')
+    const form = new FormData()
+    form.append('file', new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>'], { type }), 'hang.svg')
+    const { media_id, media_type } = (await anna.send('POST /v1/media/upload', form)).body
+    const { access_url } = (await anna.send('POST /v1/media/sign', { media_id })).body
+    const { headers } = await fetch(access_url)
+    expect([media_type, headers.get('content-type')]).toEqual(['file', 'application/octet-stream'])
+  },
+)
+
 const filler = '00'.repeat(20)
 it.each([
   ['PNG', `89504e470d0a1a0a0000000d49484452000001400000007808${filler}`],

@@ -1,5 +1,5 @@
 /** Whether this device can draw the file: its name and type are only what somebody called it. */
-export async function isPicture(file: Blob): Promise<boolean> {
+export async function canBeDrawn(file: Blob): Promise<boolean> {
   const image = new Image()
   image.src = URL.createObjectURL(file)
   try {
@@ -11,3 +11,7 @@ export async function isPicture(file: Blob): Promise<boolean> {
     URL.revokeObjectURL(image.src)
   }
 }
+
+/** The same for a file that others get as it is: the service hands out no SVG as a picture. */
+export const isPicture = async (file: Blob): Promise<boolean> =>
+  !/svg/i.test(file.type) && (await canBeDrawn(file))
