@@ -22,8 +22,9 @@ const forms = {
 const spoken = (locale: string | undefined): string =>
   locale === undefined || deviceLocale.startsWith(`${locale}-`) ? deviceLocale : locale
 
-/** A moment in one of the forms above. Without a locale as the device writes it. */
+/** A moment in one of the forms above; empty for an unreadable one. Without a locale as the device writes it. */
 export function formatMoment(moment: Date, locale: string | undefined, form: keyof typeof forms): string {
+  if (Number.isNaN(moment.getTime())) return ''
   const key = `${form} ${locale}`
   let formatter = formatters.value.get(key)
   if (!formatter) {

@@ -107,3 +107,7 @@ it('counts the hours to 24 in every language', () => {
     expect(formatMoment(night, locale, 'dayAndClock')).toMatch(/^(30|March).*\D00:05$/)
   }
 })
+
+it('writes nothing for a moment that nobody knows', () => {
+  expect(formatMoment(new Date(''), 'en', 'day')).toBe('')
+})
