@@ -15,7 +15,7 @@ import { fieldsOf, finite, idOf, line, listOf, prose, text, trimmed, type Fields
 import { isAttachmentType, isMessageType } from './wireMessage'
 
 const conversationTypes: ReadonlySet<unknown> = new Set<ConversationType>(['direct', 'group', 'community'])
-const isConversationType = (value: unknown): value is ConversationType => conversationTypes.has(value)
+export const isConversationType = (value: unknown): value is ConversationType => conversationTypes.has(value)
 
 const messageTypeOf = (value: unknown): MessageType => (isMessageType(value) ? value : 'text')
 

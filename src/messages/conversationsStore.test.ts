@@ -197,6 +197,12 @@ it('takes the newest message for the last one, and no other', async () => {
   expect((await getCachedConversation(1))?.last_message_preview).toBe('New')
 })
 
+it('knows what kind of chat it is, though an event does not say', async () => {
+  store.applyRemoteConversation(wire(1, { type: 'direct', peer_user_id: 'ben' }))
+  store.applyRemoteConversation({ id: 1, unread_count: 2 })
+  expect(store.byId.get(1)).toMatchObject({ type: 'direct', unreadCount: 2 })
+})
+
 it('pins five conversations, in an order', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   for (const id of [1, 2, 3, 4, 5, 6]) store.applyRemoteConversation(wire(id))

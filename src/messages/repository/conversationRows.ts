@@ -1,6 +1,7 @@
 // A conversation as the service sends it, as the cache keeps it and as the screens read it.
 import {
   conversationFromWire,
+  isConversationType,
   lastMessageFields,
   lastMessageSummaryFromWire,
 } from '@/data/conversationRecord'
@@ -30,6 +31,7 @@ export function conversationRowFromWire(
   const kept = wire.last_message !== null && (last || lastAt) ? stored : null
   return {
     ...rowFromConversation(conversation, stored),
+    type: isConversationType(wire.type) ? wire.type : (stored?.type ?? conversation.type),
     name: line(wire.name) || null,
     avatar_media_id:
       'avatar_media_id' in wire ? conversation.avatarMediaId : (stored?.avatar_media_id ?? null),
