@@ -94,9 +94,14 @@ class Neighbour extends Talker {
   private readonly comment = () => this.comments().getByRole('textbox')
   beginsComment = (text: string) => this.comment().fill(text)
   hasBegunComment = (text: string) => expect.poll(() => this.comment().inputValue()).toBe(text)
+  /** Completes when the comment is on its way: before that, a reload puts it back into its field. */
   async says(text: string) {
+    const sent = this.page.waitForRequest(
+      (request) => request.method() === 'POST' && request.url().endsWith('/comments'),
+    )
     await this.comment().fill(text)
     await this.comment().press('Enter')
+    await sent
   }
   private readonly commentButton = (comment: string, name: string) =>
     this.comments().getByRole('article').filter({ hasText: comment }).first().getByRole('button', { name })
