@@ -109,7 +109,6 @@ describe('a refresh', () => {
     ['400', { status: 400 }, 'auth_failed'],
     ['401', { status: 401 }, 'auth_failed'],
     ['403', { status: 403 }, 'auth_failed'],
-    ['500', { status: 500 }, 'auth_failed'],
     ['502', { status: 502 }, 'network_error'],
     ['503', { status: 503 }, 'network_error'],
     ['nothing', null, 'network_error'],
@@ -117,6 +116,29 @@ describe('a refresh', () => {
     fakeService(() => reply)
     expect(await refreshTokens()).toMatchObject({ status })
     expect(stored().auth_token).toBe(status === 'success' ? 'access new' : 'access old')
+  })
+
+  it.each<[string, Reply[], Reply, string, number]>([
+    ['an ill service', [{ status: 500 }], { status: 500 }, 'network_error', 1],
+    ['a service that is gone a moment later', [{ status: 500 }], null, 'network_error', 1],
+    [
+      'a service that does not know the token',
+      [{ status: 500 }, { status: 500 }],
+      { status: 200 },
+      'auth_failed',
+      2,
+    ],
+    [
+      'a service that is well again',
+      [{ status: 500 }, { status: 200, body: tokensOf('new') }],
+      { status: 429 },
+      'success',
+      2,
+    ],
+  ])('answered with 500 by %s', async (_, replies, other, status, times) => {
+    const log = fakeService(({ call }) => (call === 'POST /v1/auth/refresh' ? replies.shift()! : other))
+    expect(await refreshTokens()).toMatchObject({ status })
+    expect(refreshes(log)).toBe(times)
   })
 
   it('that is refused because another tab was faster goes on with the pair of that tab', async () => {

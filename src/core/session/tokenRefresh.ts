@@ -1,6 +1,6 @@
 // Renews the short-lived access token: when the server turns it down, at launch, and on every return to the app.
 import { inTurnWithWindows, shareRunning, waitAtMost } from '@/core/async'
-import { RequestError } from '@/core/errors'
+import { statusOf } from '@/core/errors'
 import { onLookAgain } from '@/core/platform/lifecycle'
 import { settings } from '@/core/settings'
 import { getSessionGeneration, holdSession, isStaleGeneration, StaleSessionError } from './generation'
@@ -19,7 +19,8 @@ export type RefreshResult =
 export const isTerminalRefreshFailure = ({ status }: RefreshResult): boolean =>
   status === 'no_refresh' || status === 'auth_failed'
 
-type Renewal = { access: string; refresh: string } | 'auth_failed' | 'network_error'
+/** "unclear": the service answers 500 for a token that it no longer knows, and for any trouble of its own. */
+type Renewal = { access: string; refresh: string } | 'auth_failed' | 'network_error' | 'unclear'
 
 export async function askForTokens(refreshToken: string): Promise<Renewal> {
   try {
@@ -34,11 +35,23 @@ export async function askForTokens(refreshToken: string): Promise<Renewal> {
     if (!data?.access_token || !data.refresh_token) return 'auth_failed'
     return { access: data.access_token, refresh: data.refresh_token }
   } catch (error) {
-    const status = error instanceof RequestError ? error.response?.status : undefined
-    // The service answers 500 for a token it no longer knows.
-    return status && [400, 401, 403, 500].includes(status) ? 'auth_failed' : 'network_error'
+    const status = statusOf(error)
+    if (status === 500) return 'unclear'
+    return status && [400, 401, 403].includes(status) ? 'auth_failed' : 'network_error'
   }
 }
+
+/** Asks for something that needs no token. A refusal is an answer, too. */
+const isServiceWell = (): Promise<boolean> =>
+  sendRequest({
+    baseURL: settings.authApiBase,
+    url: '/v1/auth/nickname-available',
+    params: { nickname: 'parlivo' },
+    timeout: refreshTimeoutMs,
+  }).then(
+    () => true,
+    (error) => (statusOf(error) ?? 500) < 500,
+  )
 
 export async function refreshTokens(): Promise<RefreshResult> {
   const holds = holdSession()
@@ -50,7 +63,10 @@ export async function refreshTokens(): Promise<RefreshResult> {
 
 async function renew(sent: string, holds: () => boolean): Promise<RefreshResult> {
   const isStillStored = async () => (await getRefreshToken()) === sent
-  const renewal = holds() && (await isStillStored()) && (await askForTokens(sent))
+  const ask = async () => holds() && (await isStillStored()) && (await askForTokens(sent))
+  let renewal = await ask()
+  // Only a service that is well otherwise is believed, and only the second time: whoever is signed out loses everything.
+  if (renewal === 'unclear') renewal = (await isServiceWell()) ? await ask() : 'network_error'
 
   // Signed out meanwhile. These tokens are nobody's now, and what is stored is the next user's.
   if (!holds()) return { status: 'network_error' }
@@ -59,7 +75,7 @@ async function renew(sent: string, holds: () => boolean): Promise<RefreshResult>
     const accessToken = await getAccessToken()
     return accessToken ? { status: 'success', accessToken } : { status: 'no_refresh' }
   }
-  if (typeof renewal === 'string') return { status: renewal }
+  if (typeof renewal === 'string') return { status: renewal === 'unclear' ? 'auth_failed' : renewal }
   await storeTokens(renewal.access, renewal.refresh)
   return { status: 'success', accessToken: renewal.access }
 }
