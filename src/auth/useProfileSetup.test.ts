@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { fakeService, type Reply } from '@/core/session/fakeService'
+import { signInWith } from '@/core/session/useAuth'
 import { useProfileSetup } from './useProfileSetup'
 
 const always = {
@@ -20,14 +22,45 @@ it.each([
     { first_name: 'Kasia', last_name: 'Nowak', name_visibility: 'everyone' },
   ],
   [{}, { email: ' k@example.com ', firstName: '  ' }, { email: 'k@example.com' }],
+  [{ profile_visibility: 'everyone' }, {}, {}], // nobody has chosen what a new account comes with
 ])('an account with %j, %j typed, saves %j', async (record, typed, extra) => {
   const log = fakeService(() => ({ status: 200, body: record }))
   const { profile, load, save } = useProfileSetup()
   await load()
   Object.assign(profile, { nickname: ' kasia ', ...typed })
   await save(async () => {})
-  expect(log.at(-1)).toMatchObject({ call: 'PATCH /v1/users/me', body: { ...always, ...extra } })
-  expect(Object.keys(log.at(-1)!.body as object)).toHaveLength(5 + Object.keys(extra).length)
+  expect(log.at(-1)!.call).toBe('PATCH /v1/users/me')
+  expect(log.at(-1)!.body).toEqual({ ...always, ...extra })
+})
+
+it('undoes nothing for somebody past the set-up, who has changed the account since the last look', async () => {
+  const privacy = { profile_visibility: 'everyone', nickname_visibility: 'friends', dm_visibility: 'nobody' }
+  const record = { id: 'kasia', nickname: 'kasia', first_name: 'Kasia', profile_completed: true, ...privacy }
+  const log = fakeService(() => ({ status: 200, body: record }))
+  await useProfileSetup().load()
+  await nextTick()
+  const changes = { first_name: 'Kaśka', nickname_visibility: 'nobody' }
+  Object.assign(record, changes)
+  const { load, save } = useProfileSetup()
+  await load()
+  await save(async () => {})
+  expect(log.at(-1)!.body).toEqual({ nickname: 'kasia', ...privacy, ...changes })
+})
+
+it.each([
+  ['somebody new the usual choices', true, always],
+  ['somebody past the set-up their own', false, { nickname: 'kasia' }],
+])('leaves %s when the record is not here in time', async (_, isNew, body) => {
+  const log = fakeService(({ call }) =>
+    call.startsWith('GET') ? new Promise<never>(() => {}) : { status: 200 },
+  )
+  await signInWith({ access_token: 'access', refresh_token: 'refresh', profile_required: isNew })
+  const { profile, load, save } = useProfileSetup()
+  void load()
+  await vi.waitFor(() => expect(log).not.toEqual([]))
+  profile.nickname = 'kasia'
+  await save(async () => {})
+  expect(log.at(-1)!.body).toEqual(body)
 })
 
 it('keeps what was typed before the record came', async () => {

@@ -3,9 +3,13 @@ import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { RequestError } from '@/core/errors'
 import { readWindow, writeWindow } from '@/core/localStore'
 import type { TextKey } from '@/catalogue/shape'
-import { authApi, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
+import { authApi, type AuthUser, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
 import { holdSession } from '@/core/session/generation'
-import { currentUser, setAuthProfileCompletedKnown } from '@/core/session/useAuth'
+import {
+  currentUser,
+  getAuthProfileCompletionState,
+  setAuthProfileCompletedKnown,
+} from '@/core/session/useAuth'
 
 const keptKey = 'parlivo-profile-setup'
 export const NICKNAME_MAX = 32
@@ -20,6 +24,25 @@ export interface PrivacyValues {
   dm: Visibility
   call: Visibility
 }
+
+const defaults: PrivacyValues = {
+  profile: 'friends',
+  name: 'everyone',
+  nickname: 'everyone',
+  phone: 'friends',
+  avatar: 'friends',
+  dm: 'everyone',
+  call: 'everyone',
+}
+const choicesOf = (account: AuthUser): PrivacyValues => ({
+  profile: account.profile_visibility,
+  name: account.name_visibility,
+  nickname: account.nickname_visibility,
+  phone: account.phone_visibility,
+  avatar: account.avatar_visibility,
+  dm: account.dm_visibility,
+  call: account.call_visibility,
+})
 
 type SetupError = Extract<TextKey, `auth.setup.errors.${string}`> | 'messenger.conversation.composer.tooLong'
 
@@ -46,15 +69,8 @@ export function useProfileSetup() {
     saving: false,
     nicknameError: null as SetupError | null,
     avatarError: null as SetupError | null,
-    privacy: {
-      profile: 'friends',
-      name: 'everyone',
-      nickname: 'everyone',
-      phone: 'friends',
-      avatar: 'friends',
-      dm: 'everyone',
-      call: 'everyone',
-    } as PrivacyValues,
+    /** Empty until the account's choices are known. */
+    privacy: {} as Partial<PrivacyValues>,
   })
 
   const hasName = computed(() => Boolean(profile.firstName.trim() || profile.lastName.trim()))
@@ -62,6 +78,7 @@ export function useProfileSetup() {
     () => profile.nickname.trim() !== '' && !nicknameFault(profile.nickname.trim()) && !profile.nicknameError,
   )
 
+  /** Of somebody new. Whoever is past the set-up can change all this elsewhere, too: for them nothing is kept here. */
   let userId = ''
   /** A reload of the page must not lose it. */
   const entered = () => {
@@ -73,15 +90,23 @@ export function useProfileSetup() {
 
   /** What somebody has typed before the answer comes stays. */
   async function load(): Promise<void> {
+    // Somebody new may be through with the form before the record is here.
+    if ((await getAuthProfileCompletionState()) === 'incomplete') profile.privacy = defaults
     const me = await authApi.getMe().catch(() => null)
     if (!me) return
-    userId = me.id
-    currentUser.value ??= { id: userId, name: '' } // this window must know whose account it is about to change
+    if (!me.profile_completed) userId = me.id
+    currentUser.value ??= { id: me.id, name: '' } // this window must know whose account it is about to change
     profile.hasPhone = Boolean(me.phone?.trim())
-    const record = { nickname: me.nickname, firstName: me.first_name, lastName: me.last_name }
+    const picked = profile.privacy === defaults ? {} : profile.privacy
+    const record = {
+      nickname: me.nickname,
+      firstName: me.first_name,
+      lastName: me.last_name,
+      avatarId: me.avatar_media_id,
+      privacy: { ...(me.profile_completed ? choicesOf(me) : defaults), ...picked },
+    }
     const kept = readWindow(keptKey) as ReturnType<typeof entered> | null
-    const known =
-      kept && kept.userId === userId ? kept : { ...entered(), ...record, avatarId: me.avatar_media_id }
+    const known = kept && kept.userId === userId ? kept : { ...entered(), ...record }
     for (const field of ['nickname', 'firstName', 'lastName', 'email', 'avatarId'] as const)
       profile[field] ||= known[field]?.trim() ?? ''
     profile.step = known.step
