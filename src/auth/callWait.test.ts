@@ -48,8 +48,9 @@ function service(replies: { status: number; verify?: Reply; me?: Reply; seconds?
 const app = createApp(RouterView).use(createPinia()).use(router)
 let mounted = false
 
-async function waitForCall() {
-  await router.push('/phone/call-wait?phone=%2B79990000101&redirect=/contacts')
+const phone = '+79990000101'
+async function waitForCall(state = { enteredPhone: phone }) {
+  await router.push({ path: '/phone/call-wait', query: { phone, redirect: '/contacts' }, state })
   if (!mounted) app.mount(document.body.appendChild(document.createElement('div')))
   mounted = true
   await wait(1)
@@ -75,6 +76,13 @@ it('signs in once, however slowly the service answers, and shows the wanted page
   await wait(20)
   expect(router.currentRoute.value.path).toBe('/contacts')
   expect(log.filter(({ call }) => call.endsWith('/verify'))).toHaveLength(1)
+})
+
+it('asks for no call from a number that was not entered here', async () => {
+  const log = service({ status: 401 })
+  await waitForCall({ enteredPhone: '+79990000102' }) // as a page has it that took the place of another
+  expect(router.currentRoute.value.fullPath).toBe('/login?redirect=/contacts')
+  expect(log).toEqual([])
 })
 
 it('offers an account for an unknown number, and goes on to the profile', async () => {
