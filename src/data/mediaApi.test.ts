@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { endUserSession, StaleSessionError } from '@/core/session/generation'
 import { fakeService } from '@/core/session/fakeService'
 import { settings } from '@/core/settings'
 import {
@@ -32,6 +33,27 @@ it('sends the file, and what to cut from it only when there is something to cut'
     ],
     [],
   ])
+})
+
+it.each([uploadMediaFile, uploadChatMedia])(
+  'keeps to itself what the camera wrote down: %o',
+  async (upload) => {
+    const asked = fakeService(() => ({ status: 200, body: {} }))
+    const place = new TextEncoder().encode('53.9022 N')
+    const note = [0xff, 0xfe, 0, place.length + 2, ...place]
+    await upload(new File([Uint8Array.of(0xff, 0xd8, ...note, 0xff, 0xd9)], 'home.jpg'))
+    const sent = (asked[0]!.body as FormData).get('file') as File
+    expect([...new Uint8Array(await sent.arrayBuffer())]).toEqual([0xff, 0xd8, 0xff, 0xd9])
+    expect(sent.name).toBe('home.jpg')
+  },
+)
+
+it('sends nothing under the name of whoever signs in meanwhile', async () => {
+  const asked = fakeService(() => ({ status: 200, body: {} }))
+  const sending = uploadChatMedia(new File(['x'], 'x.jpg'))
+  endUserSession()
+  await expect(sending).rejects.toThrow(StaleSessionError)
+  expect(asked).toEqual([])
 })
 
 it.each([

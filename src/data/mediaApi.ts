@@ -1,7 +1,9 @@
 // Files on the chat service: sending them, the short-lived addresses they are read from, taking them back.
 import { pathSegment } from '@/core/pathSegment'
+import { runInSession } from '@/core/session/generation'
 import { chatApi, LONG_REQUEST_TIMEOUT_MS } from '@/core/session/http'
 import { settings } from '@/core/settings'
+import { withoutCameraNotes } from './cameraNotes/withoutCameraNotes'
 import { createDebugTrace } from './debugTrace'
 
 export interface MediaUploadResult {
@@ -49,19 +51,20 @@ async function upload(
   return data
 }
 
-function formWith(file: Blob): FormData {
+/** Every file that leaves the device goes through here. Whoever signs in meanwhile does not send it. */
+async function formWith(file: Blob): Promise<FormData> {
   const form = new FormData()
-  form.append('file', file)
+  form.append('file', await runInSession(() => withoutCameraNotes(file)))
   return form
 }
 
 /** Uploads a picture or video for a profile, a post or a story. The trim values are the service's. */
-export function uploadMediaFile(
+export async function uploadMediaFile(
   file: Blob,
   { mute, trimStart = 0, trimEnd = 0 }: { mute?: boolean; trimStart?: number; trimEnd?: number } = {},
   onProgress?: OnProgress,
 ): Promise<MediaUploadResult> {
-  const form = formWith(file)
+  const form = await formWith(file)
   if (mute) form.append('mute', 'true')
   if (trimStart > 0) form.append('trim_start', String(trimStart))
   if (trimEnd > 0) form.append('trim_end', String(trimEnd))
@@ -69,11 +72,11 @@ export function uploadMediaFile(
 }
 
 /** Uploads a file of a message. Aborting the signal cancels the transfer; the call then fails. */
-export const uploadChatMedia = (
+export const uploadChatMedia = async (
   file: Blob,
   onProgress?: OnProgress,
   signal?: AbortSignal,
-): Promise<MediaUploadResult> => upload(formWith(file), onProgress, signal)
+): Promise<MediaUploadResult> => upload(await formWith(file), onProgress, signal)
 
 /** An address that everybody can read the media from until it expires; one hour unless told otherwise. */
 export async function signMedia(
