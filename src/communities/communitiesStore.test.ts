@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import { openTestDatabase } from '@/data/sqlite/memory'
 import * as api from './communityApi'
 import { readCachedCommunities, writeCachedCommunities } from './communityCache'
@@ -11,6 +12,7 @@ import { useCommunitiesStore } from './communitiesStore'
 import type { Community, CommunityCategory, CommunityChannel } from './records'
 
 vi.mock('./communityApi')
+vi.mock('@/data/realtime/tryAgain')
 const service = vi.mocked(api)
 
 const community = (id: string, fields: Partial<Community> = {}): Community => ({
@@ -167,4 +169,22 @@ it('makes no second channel, and leaves, when only the answer was lost', async (
   service.fetchCommunities.mockResolvedValueOnce([])
   await store.leave('c')
   expect(store.communities).toEqual([])
+})
+
+it('asks an ill service for the list alone, and for the rest once that has come', async () => {
+  const isDown = new ChatApiError(503, '', '')
+  const asks = [service.fetchCommunities, service.fetchCommunityChannels, service.fetchCommunityMembers]
+  for (const ask of asks) ask.mockRejectedValue(isDown)
+  const store = useCommunitiesStore()
+  await Promise.all([store.load(), store.loadChannels('c'), store.loadMembers('c')])
+  const lookAgain = vi.mocked(tryAgainWhileConnected).mock.lastCall![0]
+  await lookAgain()
+  expect(asks.map(({ mock }) => mock.calls.length)).toEqual([2, 1, 1])
+
+  service.fetchCommunities.mockResolvedValue([community('c')])
+  service.fetchCommunityChannels.mockResolvedValue({ channels: [channel('news')], categories: [] })
+  service.fetchCommunityMembers.mockResolvedValue([{ user_id: 'ben', role_ids: [] }])
+  await lookAgain()
+  await vi.waitFor(() => expect([shownChannels().length, store.memberCount('c')]).toEqual([1, 1]))
+  expect(store.byId('c')).not.toBeNull()
 })

@@ -7,7 +7,8 @@ import { readLocalJson, writeLocal } from '@/core/localStore'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
-import { isGone } from '@/data/chatTransport'
+import { isGone, isOutage } from '@/data/chatTransport'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import { fieldsOf } from '@/data/wireFields'
 import { buildChannelSections } from './channelSections'
 import * as api from './communityApi'
@@ -39,11 +40,14 @@ export const useCommunitiesStore = defineStore('communities', () => {
   const isLoading = ref(false)
   const loaded = ref(false)
   const error = ref<string | null>(null)
+  /** Their service gives no answer, or none that says anything. */
+  const isIll = ref(false)
   const loadingChannelsFor = ref<string | null>(null)
   const loadingMembersFor = ref<string | null>(null)
 
   const sections = shallowReactive(new Map<string, CommunitySection[]>())
   const channels = shallowReactive(new Map<string, CommunityChannel>())
+  const channelsFailed = shallowReactive(new Set<string>())
   const members = shallowReactive(new Map<string, CommunityMember[]>())
   const membersFailed = shallowReactive(new Set<string>())
   const roles = shallowReactive(new Map<string, CommunityRole[]>())
@@ -57,6 +61,18 @@ export const useCommunitiesStore = defineStore('communities', () => {
     void writeCachedCommunities(next)
   }
 
+  function noteOutage(failure: unknown): void {
+    if (!isOutage(failure)) return
+    isIll.value = true
+    tryAgainWhileConnected(lookAgain)
+  }
+  /** The list alone is asked for until the service answers, then the rest. */
+  async function lookAgain(): Promise<void> {
+    await communityList.load()
+    if (isIll.value) return
+    for (const id of channelsFailed) void channelLists.load(id)
+    for (const id of membersFailed) void memberLists.load(id)
+  }
   const communityList = createLoader(async (isCurrent) => {
     isLoading.value = true
     error.value = null
@@ -72,7 +88,9 @@ export const useCommunitiesStore = defineStore('communities', () => {
       if (!isCurrent()) return
       keep(listed)
       loaded.value = true
+      isIll.value = false
     } catch (failure) {
+      noteOutage(failure)
       if (isCurrent() && !communities.value.length) error.value = messageOf(failure, 'load_failed')
     } finally {
       if (isCurrent()) isLoading.value = false
@@ -120,8 +138,11 @@ export const useCommunitiesStore = defineStore('communities', () => {
       const lists = await api.fetchCommunityChannels(communityId)
       if (!isCurrent()) return
       showAndKeep(communityId, lists)
+      channelsFailed.delete(communityId)
     } catch (failure) {
+      noteOutage(failure)
       if (!isCurrent()) return
+      channelsFailed.add(communityId)
       // Whoever is no longer in it sees nothing of it either.
       if (isGone(failure)) showAndKeep(communityId, { channels: [], categories: [] })
       if (!sections.has(communityId)) error.value = messageOf(failure, 'channels_failed')
@@ -150,6 +171,7 @@ export const useCommunitiesStore = defineStore('communities', () => {
       members.set(communityId, listed)
       membersFailed.delete(communityId)
     } catch (failure) {
+      noteOutage(failure)
       if (!isCurrent()) return
       membersFailed.add(communityId)
       if (isGone(failure)) members.delete(communityId)
@@ -255,9 +277,10 @@ export const useCommunitiesStore = defineStore('communities', () => {
 
   onUserDataReset(() => {
     communities.value = []
-    for (const state of [isLoading, loaded]) state.value = false
+    for (const state of [isLoading, loaded, isIll]) state.value = false
     for (const state of [error, loadingChannelsFor, loadingMembersFor]) state.value = null
-    for (const held of [sections, channels, members, membersFailed, roles, channelNames]) held.clear()
+    for (const held of [sections, channels, members, roles, channelNames]) held.clear()
+    for (const failed of [channelsFailed, membersFailed]) failed.clear()
   })
 
   return {
@@ -265,6 +288,7 @@ export const useCommunitiesStore = defineStore('communities', () => {
     isLoading,
     loaded,
     error,
+    isIll,
     hasCommunities: computed(() => communities.value.length > 0),
     loadingChannelsFor,
     loadingMembersFor,
@@ -280,6 +304,7 @@ export const useCommunitiesStore = defineStore('communities', () => {
     /** Nothing until the members have been here */
     memberCount: (communityId: string): number | null => members.get(communityId)?.length ?? null,
     members: (communityId: string): CommunityMember[] => members.get(communityId) ?? [],
+    channelsError: (communityId: string): boolean => channelsFailed.has(communityId),
     membersError: (communityId: string): boolean => membersFailed.has(communityId),
     roles: (communityId: string): CommunityRole[] => roles.get(communityId) ?? [],
     /** Known over restarts; empty when it never was. */

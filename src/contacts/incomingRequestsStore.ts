@@ -5,6 +5,8 @@ import { parsed } from '@/core/json'
 import { readValue, removeValue, writeValue } from '@/core/platform/keyValueStore'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isOutage } from '@/data/chatTransport'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import { listOf } from '@/data/wireFields'
 import { listIncomingContactRequests, type IncomingContactRequest } from './contactsApi'
 
@@ -32,12 +34,16 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
   }
 
   let latest = Symbol()
-  /** Fails as the request does; what was there stays. */
+  const retry = () => void refresh().catch(() => {})
+  /** Fails as the request does; what was there stays. After an outage of the service it is asked again. */
   async function refresh(): Promise<void> {
     const mine = (latest = Symbol())
     const holds = holdSession()
     await readDismissed()
-    const answer = await listIncomingContactRequests()
+    const answer = await listIncomingContactRequests().catch((error) => {
+      if (isOutage(error)) tryAgainWhileConnected(retry)
+      throw error
+    })
     if (!holds() || latest !== mine) return
     items.value = answer
     isLoaded.value = true

@@ -2,8 +2,11 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { fakeService, type Reply } from '@/core/session/fakeService'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import { useIncomingContactRequestsStore } from './incomingRequestsStore'
 import { useContactBook } from './useContactBook'
+
+vi.mock('@/data/realtime/tryAgain')
 
 let answers: Record<string, Reply>
 let book: ReturnType<typeof useContactBook>
@@ -46,4 +49,17 @@ it('keeps both who wait for the requests waiting until they are there', async ()
   const requests = useIncomingContactRequestsStore()
   const waits = async () => requests.ensureLoaded().then(() => requests.visibleCount)
   expect(await Promise.all([waits(), waits()])).toEqual([1, 1])
+})
+
+it('has the contacts and requests as soon as their service is well again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const requests = useIncomingContactRequestsStore()
+  answers.book = answers.incoming = { status: 503 }
+  await Promise.all([book.reload(), requests.ensureLoaded().catch(() => {})])
+  const user = { id: 'yanka' }
+  answers.book = { status: 200, body: { data: [{ user, relationship: 'mutual' }] } }
+  answers.incoming = { status: 200, body: { data: [{ request: { id: 7 }, user }] } }
+  for (const [again] of vi.mocked(tryAgainWhileConnected).mock.calls) again()
+  await vi.waitFor(() => expect([book.shown.value.length, requests.visibleCount]).toEqual([1, 1]))
+  expect(book.error.value).toBe('')
 })

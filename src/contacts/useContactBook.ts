@@ -7,6 +7,7 @@ import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'
 import { fetchAllAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
 import { usePresenceStore } from '@/data/stores/presence'
+import { onReconnect } from '@/runtime/onReconnect'
 import { readCachedAliases, readCachedBook, writeCachedAliases, writeCachedBook } from './contactCaches'
 import { mergeContactLists, sortContacts } from './contactList'
 import {
@@ -75,11 +76,13 @@ export function useContactBook() {
       bookError.value = ''
     } catch (failure) {
       if (!book.value.length) bookError.value = explain('listContactBook', failure)
+      retry(failure)
     } finally {
       isLoading.value = false
       await named
     }
   })
+  const retry = onReconnect(() => void loader.load())
 
   /** Answers to what is no longer searched for are dropped. */
   let latest = Symbol()

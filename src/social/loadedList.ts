@@ -10,6 +10,7 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
   const items = shallowRef<readonly Item[]>([])
   const isLoading = ref(false)
   const isLoaded = ref(false)
+  const hasFailed = ref(false)
   const loader = createLoader(async (isCurrent) => {
     const answer = await fetch()
     if (isCurrent()) items.value = listOf(answer) as Item[]
@@ -23,6 +24,9 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
     try {
       await loader.load()
       if (holds()) isLoaded.value = true
+    } catch (error) {
+      if (holds()) hasFailed.value = true
+      throw error
     } finally {
       if (holds()) isLoading.value = false
     }
@@ -32,6 +36,8 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
     items,
     isLoading,
     isLoaded,
+    /** At least once */
+    hasFailed,
     refresh,
     /** Loads it once; after a failure the next call tries again. */
     async ensure(): Promise<void> {
@@ -48,7 +54,7 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
     },
     reset(): void {
       items.value = []
-      isLoading.value = isLoaded.value = false
+      isLoading.value = isLoaded.value = hasFailed.value = false
     },
   }
 }

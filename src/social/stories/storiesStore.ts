@@ -333,7 +333,8 @@ export const useStoriesStore = defineStore('stories', () => {
   return {
     feed: computed(() => groupStories(stories.items.value)),
     myStories: computed(() => stories.items.value.filter(({ author }) => author.id === myId())),
-    feedLoading: stories.isLoading,
+    /** For the first time: placeholders that come back with each further try would blink. */
+    feedLoading: computed(() => stories.isLoading.value && !stories.hasFailed.value),
     feedLoaded: stories.isLoaded,
     myArchived: computed(() => archive.items.value),
     archiveLoading: archive.isLoading,
