@@ -17,6 +17,7 @@ vi.mock('@/calls/callToken', () => ({
 vi.mock('@/data/realtime/client', () => ({
   messengerRealtime: {
     subscribe: () => () => {},
+    onConnectionOpen: () => {},
     onConnectionStateChange: () => {},
     subscribeVoiceChannel: (id: string) => followed.add(id),
     unsubscribeVoiceChannel: (id: string) => followed.delete(id),

@@ -94,7 +94,12 @@ it.each(moments)('muting while it waits for the %s leaves the microphone off', a
   await state.settle()
   await joining
   expect([voice.activeChannelId, voice.muted, soundsOn()]).toEqual(['roof', true, 0])
-  expect(said.at(-1)).toEqual(['sendVoiceStatus', 'roof', true, false])
+  const status = ['sendVoiceStatus', 'roof', true, false]
+  expect(said.at(-1)).toEqual(status)
+  const onOpen = said.find(([name]) => name === 'onConnectionOpen')![1] as () => void
+  said.length = 0
+  onOpen() // the service may not have heard it
+  expect(said).toEqual([status])
   state.slow = null
   await voice.toggleMute()
   expect(soundsOn()).toBe(1)

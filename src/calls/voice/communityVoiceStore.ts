@@ -195,6 +195,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
     if (activeChannelId.value)
       messengerRealtime.sendVoiceStatus(activeChannelId.value, muted.value, deafened.value)
   }
+  messengerRealtime.onConnectionOpen(tellStatus) // what was said before is lost
   const notification = () => ({
     channelName: callChannelName.value,
     muted: muted.value,
