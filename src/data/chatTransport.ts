@@ -1,10 +1,15 @@
-// What the chat service, and those built like it, answer or refuse. These requests have no time-out of their own: posting a
-// message with many files may take minutes.
+// What the chat service, and those built like it, answer or refuse.
 import { RequestError, statusOf } from '@/core/errors'
 import { parsed } from '@/core/json'
 import { chatApi, type RequestOptions } from '@/core/session/http'
 import { settings } from '@/core/settings'
 import { fieldsOf, text, trimmed } from './wireFields'
+
+/**
+ * Questions that a dead line has swallowed would hold the browser's few connections, and nothing else got through any more.
+ * What changes something has no time-out of its own: posting a message with many files may take minutes.
+ */
+const questionMs = 30_000
 
 /** The service answered, but not with success. `code` is its own word for the reason, such as "not_found". */
 export class ChatApiError extends Error {
@@ -50,8 +55,8 @@ export type ChatRequest = <Body = unknown>(
 ) => Promise<Body | undefined>
 
 export function createChatClient(baseURL: string): ChatRequest {
-  return async (path, { query, body, timeoutMs = 0, ...options } = {}) => {
-    const request = { ...options, baseURL, url: path, params: query, data: body, timeout: timeoutMs }
+  return async (path, { method, query, body, timeoutMs = method ? 0 : questionMs, ...options } = {}) => {
+    const request = { ...options, method, baseURL, url: path, params: query, data: body, timeout: timeoutMs }
     try {
       const { data } = await chatApi.request<string>({ ...request, responseType: 'text' })
       return data.trim() ? JSON.parse(data) : undefined
