@@ -72,14 +72,16 @@ async function placeValues(file: Blob, { body, end }: Box, names?: Box): Promise
 async function noteItems(file: Blob, { body, end }: Box): Promise<Map<number, 'Exif' | 'XMP'>> {
   const found = new Map<number, 'Exif' | 'XMP'>()
   const list = await read(file, body, end) // at once: a large photo has hundreds of parts
-  for (let at = list[0] ? 8 : 6, size = 8; at + 8 <= list.length && size >= 8; at += size) {
-    size = viewOf(list).getUint32(at)
+  for (let at = list[0] ? 8 : 6; at + 8 <= list.length;) {
+    const size = viewOf(list).getUint32(at)
+    if (size < 8) break
     const about = list.subarray(at + 8, at + size)
     const isLong = about[0] === 3
     const id = isLong ? viewOf(about).getUint32(4) : viewOf(about).getUint16(4)
     const kind = lettersOf(about, isLong ? 10 : 8, 200)
     if (kind.startsWith('Exif')) found.set(id, 'Exif')
     if (kind.startsWith('mime') && kind.includes('rdf+xml')) found.set(id, 'XMP')
+    at += size
   }
   return found
 }

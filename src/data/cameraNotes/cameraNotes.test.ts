@@ -77,7 +77,13 @@ const heic = (notes: string) => {
     )
   const photo = (from: number) =>
     box('ftyp', 'heic') +
-    box('meta', long(0), box('hdlr', 'pict'), list(from), box('iinf', long(0), short(1), item))
+    box(
+      'meta',
+      long(0),
+      box('hdlr', 'pict'),
+      list(from),
+      box('iinf', long(0), short(1), item, long(0), long(0)),
+    )
   return photo(photo(0).length + 8) + box('mdat', notes, 'picture')
 }
 
