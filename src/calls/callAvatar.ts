@@ -9,11 +9,4 @@ export function callAvatarColor(name: string): string {
   return colors[Math.abs(hash) % colors.length]!
 }
 
-export const callInitials = (name: string): string =>
-  name
-    .trim()
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => word.charAt(0))
-    .join('')
-    .toUpperCase()
+export { initialsOf as callInitials } from '@/core/ui/avatar'

@@ -1,5 +1,5 @@
 // What people are called in the voice channels of a community.
-import { initialsOf } from '@/core/ui/avatar'
+import { characters, initialsOf } from '@/core/ui/avatar'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { useCommunitiesStore } from './communitiesStore'
 
@@ -17,4 +17,4 @@ export const voiceMemberName = (communityId: string, userId: string): string =>
 
 /** Two letters also for a single word: the pictures are small, and many names begin alike. */
 export const voiceInitials = (name: string): string =>
-  /\s/.test(name) ? initialsOf(name) : [...name].slice(0, 2).join('').toUpperCase()
+  /\s/.test(name) ? initialsOf(name) : characters(name).slice(0, 2).join('').toUpperCase()

@@ -1,6 +1,7 @@
 // What the header of a profile shows, own or somebody else's.
 import { t, translator } from '@/core/i18n'
 import { formatLastSeen } from '@/core/texts/moments'
+import { characters, initialsOf } from '@/core/ui/avatar'
 import type { UserPresence } from '@/data/types'
 
 export interface ProfileName {
@@ -20,11 +21,8 @@ export const splitProfileName = (first: Text, last: Text, nickname: Text): Profi
   nickname: nickname?.trim() ?? '',
 })
 
-export function profileInitials({ name, nickname }: ProfileName): string {
-  const words = name.split(/\s+/).filter(Boolean)
-  const letters = words.length ? words.slice(0, 2).map((word) => [...word][0]) : [...nickname].slice(0, 2)
-  return letters.join('').toUpperCase() || 'U'
-}
+export const profileInitials = ({ name, nickname }: ProfileName): string =>
+  initialsOf(name) || characters(nickname).slice(0, 2).join('').toUpperCase() || 'U'
 
 export interface ProfilePresence {
   dot: 'online' | 'offline' | 'none'

@@ -1,5 +1,5 @@
 // What a contact is called, how a search finds them and how to ring them.
-import { initialsOf } from '../ui/avatar'
+import { characters, initialsOf } from '../ui/avatar'
 import { formatContactPhone } from './contactPhone'
 import { t } from '../i18n'
 
@@ -22,7 +22,7 @@ export const contactDisplayName = (contact: ContactCard): string =>
   contactFullName(contact) || (contactHasNickname(contact) ? '' : t('messenger.create.anonymousUser'))
 
 export const contactInitials = (contact: ContactCard): string =>
-  initialsOf(contactFullName(contact)) || [...contactNickname(contact)][0]?.toUpperCase() || '?'
+  initialsOf(contactFullName(contact)) || characters(contactNickname(contact))[0]?.toUpperCase() || '?'
 
 /** Whether a search finds the contact. The query comes trimmed and in lower case. */
 export const contactMatchesQuery = (contact: ContactCard, query: string): boolean =>

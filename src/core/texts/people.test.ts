@@ -21,13 +21,8 @@ it.each([
 })
 
 it('shortens names to initials', () => {
-  expect(['@@anna maria ivanova', ' борис ', '@', '😀 smile', 'ünal'].map(getInitials)).toEqual([
-    'AM',
-    'Б',
-    '?',
-    '😀S',
-    'Ü',
-  ])
+  const names = ['@@anna maria ivanova', ' борис ', '@', 'ünal', '🇧🇾 Minsk', '👩‍👩‍👧 ❤️‍🔥', '👍🏽 é']
+  expect(names.map(getInitials)).toEqual(['AM', 'Б', '?', 'Ü', '🇧🇾M', '👩‍👩‍👧❤️‍🔥', '👍🏽É'])
   expect(contactInitials({ first_name: 'Anna Maria', last_name: 'Ivanova' })).toBe('AM')
   expect(contactInitials({ first_name: ' ', nickname: 'max power' })).toBe('M')
   expect(contactInitials({})).toBe('?')

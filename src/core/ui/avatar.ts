@@ -17,6 +17,10 @@ export function avatarColorClass(seed: number | string): string {
   return palette[index % palette.length] ?? palette[0]
 }
 
+/** The characters of a text as people count them: a flag or a family is one. */
+export const characters = (text: string): string[] =>
+  text.match(/\p{RI}{2}|.(?:\p{M}|\p{EMod}|\u200d.)*/gsu) ?? []
+
 /** Up to two letters that stand for a name, or "?". */
 export const getInitials = (name: string): string => initialsOf(name.trim().replace(/^@+/, '')) || '?'
 
@@ -26,6 +30,6 @@ export const initialsOf = (text: string): string =>
     .split(/\s+/)
     .filter(Boolean)
     .slice(0, 2)
-    .map((word) => [...word][0])
+    .map((word) => characters(word)[0])
     .join('')
     .toUpperCase()
