@@ -37,6 +37,11 @@ it('hands attributes to the input, keeps the class, and names the error as its d
   input.value = 'Ан'
   input.dispatchEvent(new Event('input'))
   expect(typed).toHaveBeenLastCalledWith('Ан')
+
+  // Some password managers fill fields in without `input`.
+  input.value = 'anna'
+  input.dispatchEvent(new Event('change'))
+  expect(typed).toHaveBeenLastCalledWith('anna')
 })
 
 it('closes a dialog by Escape or a tap beside it, but not while its work is under way', async () => {
