@@ -187,6 +187,18 @@ it('lets its user write on after a dialog, without a click into the field', asyn
   await anna.canWrite()
 })
 
+it('keeps the keyboard of a phone that was still composing the last word', async () => {
+  const anna = await Writer.signsIn('anna', newWorld(), { isMobile: true, hasTouch: true })
+  await anna.opens('Ben Carter')
+  await anna.types('On my ')
+  await anna.composes('way')
+  await anna.presses('Send')
+  await anna.sees('On my way')
+  await anna.canWrite()
+  await anna.composes('Wait')
+  await anna.hasTyped('Wait')
+})
+
 it('opens the next chat while the last one is closing', async () => {
   const anna = await Writer.signsIn('anna', newWorld(), { reducedMotion: 'no-preference' })
   await anna.opens('Ben Carter')

@@ -98,6 +98,15 @@ export class Talker {
   }
 
   types = (text: string) => this.field().fill(text)
+  /** As with a phone's keyboard, which hands over each word when it has ended. */
+  async composes(text: string) {
+    const keyboard = await this.page.context().newCDPSession(this.page)
+    await keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  }
   hasTyped = (text: string) => expect.poll(() => this.field().inputValue()).toBe(text)
   /** The field has the focus, or gets it soon. */
   canWrite = () => expect.poll(() => this.field().evaluate((field) => field.matches(':focus'))).toBe(true)

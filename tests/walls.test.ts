@@ -63,7 +63,7 @@ class Neighbour extends Talker {
       )
       .toBe(true)
     for (const line of [question, ...answers]) {
-      await this.page.keyboard.type(line)
+      await this.composes(line)
       await this.page.keyboard.press('Enter')
     }
     await this.publishes()
@@ -99,8 +99,9 @@ class Neighbour extends Talker {
     const sent = this.page.waitForRequest(
       (request) => request.method() === 'POST' && request.url().endsWith('/comments'),
     )
-    await this.comment().fill(text)
-    await this.comment().press('Enter')
+    await this.comment().fill('')
+    await this.composes(text)
+    await this.page.keyboard.press('Enter')
     await sent
   }
   private readonly commentButton = (comment: string, name: string) =>

@@ -158,6 +158,19 @@ it('leaves files and text in their chat when it is left before they are ready', 
   expect([pendingFiles.value.length, composer.getDraft(conversationId)]).toEqual([1, 'Look'])
 })
 
+it.each([
+  ['a file, whose name comes along as text', ['text/plain'], 1],
+  ['a picture from a page', ['text/html'], 1],
+  ['the cells of a table as text, not as the picture of them', ['text/plain', 'text/html'], 0],
+])('pastes %s', (_, types, files) => {
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['cat'], 'cat.pdf'))
+  Object.assign(clipboardData.items[0]!, { webkitGetAsEntry: () => ({ isDirectory: false }) })
+  for (const type of types) clipboardData.setData(type, 'cat')
+  field().dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  expect(useChatAttachments(conversationId).pendingFiles.value).toHaveLength(files)
+})
+
 it('takes over a shared text only where it was shared to', async () => {
   await type('mine')
   unmount()

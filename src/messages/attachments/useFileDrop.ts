@@ -11,6 +11,15 @@ function filesOf({ items }: DataTransfer): File[] {
   return files
 }
 
+/** Takes what is pasted, if it is files. Cells of a table come as rich text, too, and as a picture of them. */
+export function takePastedFiles(event: ClipboardEvent, take: (files: File[]) => void): void {
+  const { clipboardData: pasted } = event
+  const isRichText = ['text/plain', 'text/html'].every((type) => pasted?.getData(type))
+  if (!pasted?.files.length || isRichText) return
+  event.preventDefault()
+  take(filesOf(pasted))
+}
+
 /** Takes files that are dropped on an element, and on nothing in it that takes them. Answers whether some are held over it. */
 export function useFileDrop(
   target: Readonly<Ref<HTMLElement | null>>,
