@@ -96,6 +96,11 @@ const contentOf = async (file: Blob) => letters(...new Uint8Array(await file.arr
 
 it.each([
   ['a JPEG', jpeg, start + segment(0xe1, `Exif\0\0${turn}`) + picture],
+  [
+    'a JPEG with stray bytes between its parts',
+    `\xff\xd8${notes}\0${start.slice(2)}\0\xff${notes}${picture}`,
+    `${start}\0\xff${picture}`,
+  ],
   ['a JPEG with a film behind it', `${start}${picture}${film(home, ['©xyz', 'loci'])}`, start + picture],
   ['a JPEG that is cut short', `${start}${notes}${picture.slice(0, -9)}`, start + picture.slice(0, -9)],
   [

@@ -63,8 +63,11 @@ const partsOfJpeg: Record<number, string> = { 0xe0: 'JFIF\0', 0xe2: 'ICC_PROFILE
 const isJpegNote = (marker: number, letters: string): boolean =>
   marker === 0xfe || (marker >= 0xe0 && marker <= 0xef && !letters.startsWith(partsOfJpeg[marker] ?? '\0\0'))
 
-/** The picture's data go on until a marker that is neither a plain 255 nor one of their own. */
-function endOfScan(bytes: Bytes, from: number): number {
+/**
+ * The next part begins with a marker that is neither a plain 255 nor one of those in the picture's data. Before it may stand
+ * more than the data: some programs leave stray bytes between the parts.
+ */
+function nextPart(bytes: Bytes, from: number): number {
   for (let at = bytes.indexOf(0xff, from); at >= 0; at = bytes.indexOf(0xff, at + 1)) {
     const marker = bytes[at + 1] ?? 0
     if (marker && marker !== 0xff && (marker < 0xd0 || marker > 0xd7)) return at
@@ -75,12 +78,8 @@ function endOfScan(bytes: Bytes, from: number): number {
 export function jpegNotes(bytes: Bytes): Cut[] {
   const cuts: Cut[] = []
   let hasTurn = false
-  for (let at = 2; at + 4 <= bytes.length && bytes[at] === 0xff;) {
+  for (let at = nextPart(bytes, 2); at + 4 <= bytes.length;) {
     const marker = bytes[at + 1]!
-    if (marker === 0xff) {
-      at += 1
-      continue
-    }
     if (marker === 0xd9) {
       // Behind its end follow other pictures of the same moment, or a film, with notes of their own.
       cuts.push({ from: at + 2, to: bytes.length })
@@ -88,15 +87,17 @@ export function jpegNotes(bytes: Bytes): Cut[] {
     }
     const end = at + 2 + viewOf(bytes).getUint16(at + 2)
     if (end > bytes.length) break
+    const next = nextPart(bytes, end)
     const letters = lettersOf(bytes, at + 4, Math.min(at + 16, end))
     if (isJpegNote(marker, letters)) {
       const isExif = marker === 0xe1 && letters.startsWith('Exif\0')
       const turn = isExif && !hasTurn ? turnAlone(bytes.subarray(at + 4, end)) : undefined
       hasTurn ||= isExif // browsers heed the first one
       const by = turn && joined([0xff, 0xe1, 0, turn.length + 8], codes('Exif\0\0'), turn)
-      cuts.push({ from: at, to: end, by })
+      // With the stray bytes behind it: browsers show no picture that begins with some.
+      cuts.push({ from: at, to: next, by })
     }
-    at = marker === 0xda ? endOfScan(bytes, end) : end
+    at = next
   }
   return cuts
 }
