@@ -20,7 +20,8 @@ class Person extends Talker {
   }
   isIn = (community: string) => this.panel(community).getByRole('heading', { level: 1 }).waitFor()
   leavesCommunity = (name: string) => this.panel(name).getByRole('button', { name: 'Back' }).click()
-  follows = (text: string) => this.page.getByText(text).last().click()
+  /** Somebody has to find it first: a quick second tap would still be meant for what led here. */
+  follows = (text: string) => this.tapsAgain(this.page.getByText(text).last())
   isOnList = () => this.page.waitForURL((url) => url.pathname === '/messenger')
   goesOver = (name: string) =>
     this.page.getByRole('navigation', { name: 'Chats' }).getByRole('button', { name }).click()
