@@ -4,6 +4,12 @@ import { expect, it } from 'vitest'
 import { Phone } from './phone'
 import { Talker } from './talker'
 
+interface Photo {
+  name: string
+  mimeType: string
+  buffer: Buffer
+}
+
 class Owner extends Talker {
   isAt = (path: RegExp) => this.page.waitForURL((url) => path.test(url.pathname))
   /** The number of the open chat */
@@ -31,6 +37,24 @@ class Owner extends Talker {
     await this.page.locator('input[type=file]').setInputFiles(video)
     await this.writes(caption)
     await this.row(caption).waitFor()
+  }
+
+  async choosesPicture(button: string, file: Photo) {
+    const chooser = this.page.waitForEvent('filechooser')
+    await this.presses(button)
+    await (await chooser).setFiles(file)
+  }
+  async changesOwnPicture(file: Photo) {
+    await this.choosesPicture('Tap to choose a photo', file)
+    await this.presses('Rotate right')
+    await this.presses('Done')
+  }
+  async changesGroupPicture(group: string, file: Photo) {
+    await this.page.getByRole('button', { name: group }).first().click()
+    await this.page.locator('header .who').first().click()
+    await this.presses('Group settings')
+    await this.choosesPicture('Change group photo', file)
+    await this.sees('Photo updated')
   }
 }
 
@@ -112,4 +136,17 @@ it('reads the code of somebody else with an iPhone', async () => {
   phone.sees('parlivo://invite?user_id=u-103')
   await anna.presses('Сканировать QR-код')
   await anna.isAt(/profile\/u-103$/)
+})
+
+it('takes the photos of an Android phone as pictures of people and groups', async () => {
+  const phone = new Phone('android')
+  phone.answers('HeicConverter', {
+    toJpeg: () => ({ base64: readFileSync('service/pictures/city.jpg', 'base64') }),
+  })
+  const photo = { name: 'city.heic', mimeType: 'image/heic', buffer: Buffer.from('…') }
+  const grace = await Owner.signsIn('grace', crypto.randomUUID(), { phone })
+  await grace.presses('Settings')
+  await grace.changesOwnPicture(photo)
+  await grace.presses('Chats')
+  await grace.changesGroupPicture('Board games', photo)
 })

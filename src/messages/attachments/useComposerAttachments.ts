@@ -1,10 +1,10 @@
 // The files that were picked for a message or a post and not sent yet, with their previews. Each place where something is
 // written has a key of its own; its files stay there, as a draft does.
 import { computed, shallowReactive } from 'vue'
+import { convertHeicToJpeg, isHeicFile } from '@/core/heic'
 import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
 import { mediaDebugLog, mediaDebugWarn } from '@/data/mediaApi'
-import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
 import { isVideoMimeType, type PendingAttachment } from '@/messages/pendingAttachment'
 import { extractVideoPoster } from '@/messages/videoPoster'
 

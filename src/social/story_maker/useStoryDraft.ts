@@ -1,7 +1,7 @@
 // The photo or video that is to become a story, with everything that was done to it. Whatever address it has made it
 // releases when the picture behind it is replaced or dropped.
 import { onScopeDispose, ref } from 'vue'
-import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
+import { convertHeicToJpeg, isHeicFile } from '@/core/heic'
 import { isVideoMimeType } from '@/messages/pendingAttachment'
 import { extractVideoPoster } from '@/messages/videoPoster'
 import { jpegNamed } from './bakeStoryImage'

@@ -1,5 +1,5 @@
+import { convertHeicToJpeg, isHeicFile } from '@/core/heic'
 import { readNativeFile } from '@/core/platform/files'
-import { convertHeicToJpeg, isHeicFile } from '@/messages/heic'
 import type { AttachmentError, SharedFile } from '../composerStore'
 import { isSizeTooLarge } from '@/messages/attachments/useComposerAttachments'
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { convertHeicToJpeg, isHeicFile } from './heic'
 
 const converter = vi.hoisted(() => ({ canConvertHeic: () => true, heicToJpeg: vi.fn() }))
-vi.mock('@/core/platform/heicConverter', () => converter)
+vi.mock('./platform/heicConverter', () => converter)
 beforeEach(() => void converter.heicToJpeg.mockResolvedValue(new Blob(['jpeg'])))
 
 it.each([

@@ -1,4 +1,4 @@
-import { canConvertHeic, heicToJpeg } from '@/core/platform/heicConverter'
+import { canConvertHeic, heicToJpeg } from './platform/heicConverter'
 
 const heicType = /^image\/hei[cf](-sequence)?$/i
 const heicEnding = /\.hei[cf]$/i
