@@ -39,6 +39,13 @@ class Owner extends Talker {
     await this.row(caption).waitFor()
   }
 
+  async editsPhoto(file: Photo) {
+    await this.page.locator('input[type=file]').setInputFiles(file)
+    await this.presses('Edit photo')
+    await this.presses('Rotate right')
+    await this.presses('Done')
+    await this.page.getByRole('dialog', { name: 'Photo editor' }).waitFor({ state: 'detached' })
+  }
   async choosesPicture(button: string, file: Photo) {
     const chooser = this.page.waitForEvent('filechooser')
     await this.presses(button)
@@ -49,6 +56,19 @@ class Owner extends Talker {
     await this.presses('Rotate right')
     await this.presses('Done')
   }
+  isShownInWhite = () =>
+    expect
+      .poll(() =>
+        this.page
+          .getByRole('button', { name: 'Tap to choose a photo' })
+          .locator('img')
+          .evaluate((picture: HTMLImageElement) => {
+            const surface = document.createElement('canvas').getContext('2d')!
+            surface.drawImage(picture, 0, 0, 1, 1)
+            return [...surface.getImageData(0, 0, 1, 1).data]
+          }),
+      )
+      .toEqual([255, 255, 255, 255])
   async changesGroupPicture(group: string, file: Photo) {
     await this.page.getByRole('button', { name: group }).first().click()
     await this.page.locator('header .who').first().click()
@@ -56,6 +76,20 @@ class Owner extends Talker {
     await this.choosesPicture('Change group photo', file)
     await this.sees('Photo updated')
   }
+  /** As iPhones up to iOS 17 do */
+  drawsNothingLarge = () =>
+    this.page.evaluate(() => {
+      const isLarge = ({ width, height }: HTMLCanvasElement) => width * height > 4096 * 4096
+      const { drawImage } = CanvasRenderingContext2D.prototype
+      CanvasRenderingContext2D.prototype.drawImage = function (...how: unknown[]) {
+        if (!isLarge(this.canvas)) Reflect.apply(drawImage, this, how)
+      }
+      const { toBlob } = HTMLCanvasElement.prototype
+      HTMLCanvasElement.prototype.toBlob = function (take, ...how) {
+        if (isLarge(this)) take(null)
+        else toBlob.call(this, take, ...how)
+      }
+    })
 }
 
 it.each(['android', 'ios'] as const)(
@@ -136,6 +170,19 @@ it('reads the code of somebody else with an iPhone', async () => {
   phone.sees('parlivo://invite?user_id=u-103')
   await anna.presses('Сканировать QR-код')
   await anna.isAt(/profile\/u-103$/)
+})
+
+it('turns photos that are larger than what an iPhone draws', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="4200" height="4000" style="background:#fff"/>'
+  const photo = { name: 'lake.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone: new Phone('ios') })
+  await anna.drawsNothingLarge()
+  await anna.opens('Ben Carter')
+  await anna.editsPhoto(photo)
+  await anna.leaves()
+  await anna.presses('Settings')
+  await anna.changesOwnPicture(photo)
+  await anna.isShownInWhite()
 })
 
 it('takes the photos of an Android phone as pictures of people and groups', async () => {

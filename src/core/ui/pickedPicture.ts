@@ -1,5 +1,6 @@
 // The picture in a file that somebody has picked: its name and type are only what they called it.
 import { convertHeicToJpeg, isHeicFile } from '../heic'
+import { canvasScale } from './canvasScale'
 
 /** Null when this device can't draw it. */
 async function load(picked: File): Promise<{ file: File; image: HTMLImageElement } | null> {
@@ -20,5 +21,15 @@ async function load(picked: File): Promise<{ file: File; image: HTMLImageElement
 export const pictureToSend = async (picked: File): Promise<File | null> =>
   /svg/i.test(picked.type) ? null : ((await load(picked))?.file ?? null)
 
-/** For the avatar editor. */
-export const pictureToEdit = async (picked: File): Promise<Blob | null> => (await load(picked))?.file ?? null
+/** For the avatar editor, which turns all of it on a canvas. */
+export async function pictureToEdit(picked: File): Promise<Blob | null> {
+  const loaded = await load(picked)
+  if (!loaded) return null
+  const { naturalWidth, naturalHeight } = loaded.image
+  const scale = canvasScale(naturalWidth, naturalHeight)
+  if (scale === 1) return loaded.file
+  const [width, height] = [naturalWidth * scale, naturalHeight * scale]
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  canvas.getContext('2d')?.drawImage(loaded.image, 0, 0, width, height)
+  return new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
+}

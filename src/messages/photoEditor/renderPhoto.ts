@@ -1,3 +1,4 @@
+import { canvasScale } from '@/core/ui/canvasScale'
 import type { Crop } from './crop'
 import { filterPixels, filterText, type Filter } from './filters'
 import type { Size } from '../viewer/zoom'
@@ -63,7 +64,7 @@ async function filterByHand(surface: CanvasRenderingContext2D, filters: readonly
   }
 }
 
-/** The finished photo, in its own resolution. */
+/** The finished photo, in its own resolution if a canvas can hold it. */
 export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Promise<Blob> {
   const { crop, filters } = edit
   const whole = turnedSize(photo, edit)
@@ -72,7 +73,9 @@ export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Pro
   const left = Math.min(Math.round(crop.x * whole.width), whole.width - width)
   const top = Math.min(Math.round(crop.y * whole.height), whole.height - height)
 
-  const surface = createSurface(width, height)
+  const scale = canvasScale(width, height)
+  const surface = createSurface(width * scale, height * scale)
+  surface.scale(scale, scale)
   const isFiltered = filters.length > 0
   const byHand = isFiltered && !canFilter()
   if (isFiltered && !byHand) surface.filter = filterText(filters)
