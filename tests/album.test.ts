@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
@@ -10,6 +11,22 @@ class Photographer extends Talker {
       .setInputFiles(names.map((name) => `service/pictures/${name}.jpg`))
     await this.writes(caption)
     await uploaded
+  }
+  /** As phones store it: lying, with a note that it is to be turned */
+  async sendsUprightPhoto(caption: string) {
+    const photo = readFileSync('service/pictures/lake.jpg')
+    const turn =
+      'ffe1002245786966' + '0000' + '4d4d002a00000008' + '0001' + '011200030000000100060000' + '00000000'
+    const buffer = Buffer.concat([photo.subarray(0, 2), Buffer.from(turn, 'hex'), photo.subarray(2)])
+    await this.page
+      .locator('input[type=file]')
+      .setInputFiles({ name: 'upright.jpg', mimeType: 'image/jpeg', buffer })
+    await this.writes(caption)
+  }
+  /** The only one of a message, by the width of its place divided by the height */
+  async seesWholePhoto(caption: string, shape: number) {
+    const { width, height } = (await this.row(caption).getByRole('button', { name: 'Photo' }).boundingBox())!
+    expect(width / height).toBeCloseTo(shape)
   }
   takesBack = (place: number, caption: string) =>
     this.row(caption)
@@ -67,4 +84,16 @@ it('sends the rest of an album when one photo is taken back and another one fail
   await ben.seesAllOfTheLast('Three places', 960)
   await anna.reloads()
   await anna.seesPhotos('Three places', lake, cat)
+})
+
+it('shows all of an upright photo that the phone has stored lying', async () => {
+  const world = crypto.randomUUID()
+  const [anna, ben] = await Promise.all([
+    Photographer.signsIn('anna', world),
+    Photographer.signsIn('ben', world),
+  ])
+  await Promise.all([anna.opens('Ben Carter'), ben.opens('Анна Соколова')])
+  await anna.sendsUprightPhoto('Morning')
+  await ben.seesPhotos('Morning', 2 / 3)
+  await ben.seesWholePhoto('Morning', 2 / 3)
 })

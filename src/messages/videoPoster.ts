@@ -100,7 +100,7 @@ function release(video: HTMLVideoElement): void {
   video.load()
 }
 
-async function measure(file: Blob): Promise<Measures> {
+async function measureVideo(file: Blob): Promise<Measures> {
   const video = document.createElement('video')
   const address = URL.createObjectURL(file)
   Object.assign(video, { muted: true, playsInline: true, preload: 'metadata', src: address })
@@ -111,18 +111,32 @@ async function measure(file: Blob): Promise<Measures> {
   return measures
 }
 
-/** Not every service measures films: what it does not say of one that went up is `known` here, or read from the file. */
+/** As it is seen: phones store an upright photo lying, with a note that it is to be turned. */
+async function measurePhoto(file: Blob): Promise<Measures> {
+  const photo = new Image()
+  photo.src = URL.createObjectURL(file)
+  await photo.decode().finally(() => URL.revokeObjectURL(photo.src))
+  return { width: photo.naturalWidth, height: photo.naturalHeight }
+}
+
+/**
+ * Not every service measures films, or photos as they are seen: what counts is `known` here, or read from the file. Of
+ * photos that this device can't draw, the service's measures stay.
+ */
 export async function withMeasures(
   upload: MediaUploadResult,
   file: Blob,
   known: Measures = {},
 ): Promise<MediaUploadResult> {
-  const isKnown = upload.media_type !== 'video' || upload.duration_seconds || known.durationSeconds
+  const isPhoto = upload.media_type === 'image'
+  const isFilm = upload.media_type === 'video'
+  const isKnown = isPhoto ? known.width : !isFilm || upload.duration_seconds || known.durationSeconds
+  const measure = isPhoto ? measurePhoto : measureVideo
   const { width, height, durationSeconds } = isKnown ? known : await measure(file).catch(() => known)
   return {
     ...upload,
-    width: upload.width || width,
-    height: upload.height || height,
+    width: width || upload.width,
+    height: height || upload.height,
     duration_seconds: upload.duration_seconds || durationSeconds,
   }
 }
