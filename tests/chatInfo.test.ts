@@ -40,6 +40,32 @@ class Member extends Talker {
         })
     await expect.poll(letters).toBe(name)
   }
+  /** Completes when the service has it. */
+  async sendsAlbum(...files: string[]) {
+    const posted = this.page.waitForResponse(
+      (answer) => answer.request().method() === 'POST' && answer.url().endsWith('/messages'),
+    )
+    await this.page.locator('input[type=file]').setInputFiles(files)
+    await this.presses('Send')
+    await posted
+  }
+  private readonly photos = () => this.page.getByRole('tabpanel').getByRole('button', { name: 'Photo' })
+  /** By their widths */
+  seesPhotos = (...widths: number[]) =>
+    expect
+      .poll(() =>
+        this.photos()
+          .locator('img')
+          .evaluateAll((all) => all.map((photo) => (photo as HTMLImageElement).naturalWidth)),
+      )
+      .toEqual(widths)
+  async opensPhoto(place: number, width: number) {
+    await this.photos()
+      .nth(place - 1)
+      .click()
+    const photo = this.page.locator('.media:not([inert]) img').last()
+    await expect.poll(() => photo.evaluate((shown) => (shown as HTMLImageElement).naturalWidth)).toBe(width)
+  }
   chooses = (tab: string) => this.page.getByRole('tab', { name: tab }).click()
   picks = (item: string) => this.page.getByRole('menuitem', { name: item }).click()
   async answers(label: string) {
@@ -114,6 +140,16 @@ it('shows what two people have shared, and blocks somebody once that is confirme
   await anna.swipesAway('Ben Carter')
   await anna.isBackInTheChat()
   await anna.isWith('Ben Carter')
+})
+
+it('shows each photo of an album that begins with a document, and opens the one that was tapped', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.sendsAlbum('README.md', 'service/pictures/lake.jpg', 'service/pictures/cat.jpg')
+  await anna.looksAtTheChat()
+  const [lake, cat, city] = [1200, 960, 1200]
+  await anna.seesPhotos(lake, cat, city)
+  await anna.opensPhoto(2, cat)
 })
 
 it('shows the end of a file name at its end, whatever invisible signs the name has', async () => {
