@@ -56,17 +56,30 @@ class Maker extends Talker {
   seesEditor = () => this.button('Publish').waitFor()
   isToldInMaker = (text: string) => this.maker().getByText(text).waitFor()
 
-  private async chooses(opener: string, color: string, width: number, height: number) {
-    const file = await picture(this.page, color, width, height)
+  private async chooses(opener: string, file: string | Awaited<ReturnType<typeof picture>>) {
     const [chooser] = await Promise.all([this.page.waitForEvent('filechooser'), this.does(opener)])
     await chooser.setFiles(file)
   }
   async choosesPhoto(color: string) {
-    await this.chooses('Open gallery', color, 800, 400)
+    await this.chooses('Open gallery', await picture(this.page, color, 800, 400))
     await this.seesEditor()
   }
+  async choosesFilm() {
+    await this.chooses('Open gallery', 'service/pictures/river.webm')
+    await this.seesEditor()
+  }
+  /** It fills the circle of the own stories and stands in its middle, whatever its shape. */
+  async hasInCircle(kind: 'img' | 'video') {
+    const cover = this.page.getByRole('button', { name: 'Story', exact: true }).locator(kind)
+    const shape = () =>
+      cover.evaluate((element) => {
+        const { naturalWidth, videoWidth } = element as HTMLImageElement & HTMLVideoElement
+        return (naturalWidth || videoWidth) && element.clientWidth / element.clientHeight
+      })
+    await expect.poll(shape).toBe(1)
+  }
   async laysOver(color: string) {
-    await this.chooses('Overlay', color, 100, 100)
+    await this.chooses('Overlay', await picture(this.page, color, 100, 100))
     await this.button('Rotate left').waitFor()
   }
   /** Its place and size */
@@ -177,6 +190,17 @@ it("keeps everything when the service refuses somebody's first story, and sends 
   await yanka.meets('fault', { method: 'POST', path: '/v1/media/upload$', status: 500 })
   await yanka.does('Publish')
   await yanka.isDone()
+})
+
+it('shows a story by the middle of its photo, or by the beginning of a film that has no picture', async () => {
+  const grace = await Maker.signsIn('grace', crypto.randomUUID())
+  await grace.presses('Profile')
+  await grace.hasInCircle('img')
+  await grace.presses('Add story')
+  await grace.choosesFilm()
+  await grace.does('Publish')
+  await grace.isDone()
+  await grace.hasInCircle('video')
 })
 
 it('releases every address once: of what is replaced, published and left', async () => {

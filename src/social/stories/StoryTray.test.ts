@@ -13,6 +13,7 @@ import './StoryViewer.vue' // opens at once
 vi.mock('@/data/signedMedia', () => ({
   ensureSignedUrl: async () => false,
   isSigned: () => false,
+  signedMimeType: () => null,
   signedUrl: () => null,
   resolveAvatarUrl: async () => null,
 }))
