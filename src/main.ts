@@ -2,9 +2,10 @@ import './core/log/logCapture' // before the others, which already write to the 
 import './core/ui/tokens.css'
 import './core/ui/base.css'
 import { createPinia } from 'pinia'
-import { createApp, nextTick } from 'vue'
+import { nextTick } from 'vue'
 import App from './App.vue'
 import { installHapticTestHooks } from './core/haptics'
+import { createApp } from './core/pageTranslation'
 import { isPhone } from './core/platform/device'
 import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
@@ -21,7 +22,7 @@ async function bootstrapApp(): Promise<void> {
     returnFocusAfterWaiting()
     keepTapsApart()
     wire()
-    createApp(App).use(createPinia()).use(router).mount('#app')
+    createApp(App).use(createPinia()).use(router).mount(document.getElementById('app')!)
     // The splash screen stays until the guard has chosen the first screen and that screen is drawn.
     await router.isReady()
     await nextTick()

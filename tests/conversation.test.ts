@@ -14,6 +14,19 @@ class Writer extends Talker {
       .then((texts) => texts.slice(-count))
   reads = (text: string) => this.row(text).waitFor()
 
+  /** Has the browser do it, which puts elements in place of the texts. */
+  translatesPage = () =>
+    this.page.evaluate(() => {
+      const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+      const texts: Text[] = []
+      while (walker.nextNode()) texts.push(walker.currentNode as Text)
+      for (const text of texts.filter(({ data }) => data.trim())) {
+        const translation = document.createElement('font')
+        translation.textContent = text.data.toUpperCase()
+        text.replaceWith(translation)
+      }
+    })
+
   /** Another tab of the browser is in front, or this one again. */
   looksAway = (isHidden = true) =>
     this.page.evaluate(
@@ -142,6 +155,16 @@ it('keeps a draft with its chat, over a reload and beside an edit', async () => 
   await anna.edits('Draft of a plan', 'Plan')
   await anna.sees('Plan')
   await anna.hasTyped('Not yet finished')
+})
+
+it('shows the new words of a message, also in a page that the browser has translated', async () => {
+  const [anna, ben] = await meet()
+  await ben.writes('First version')
+  await anna.reads('First version')
+  await anna.translatesPage()
+  await anna.sees('FIRST VERSION')
+  await ben.edits('First version', 'Second version')
+  await anna.sees('Second version')
 })
 
 it('gives a changed text back when it could not be saved', async () => {
