@@ -82,6 +82,11 @@ class Maker extends Talker {
     await this.chooses('Overlay', await picture(this.page, color, 100, 100))
     await this.button('Rotate left').waitFor()
   }
+  /** As an iPhone takes it; this browser draws none. */
+  async isRefusedHeic(opener: string) {
+    await this.chooses(opener, { name: 'a.heic', mimeType: 'image/heic', buffer: Buffer.from('heic') })
+    await this.sees('Could not open photo')
+  }
   /** Its place and size */
   seesStage = () => this.stage().boundingBox()
   /** Places are shares of the stage. */
@@ -201,6 +206,18 @@ it('shows a story by the middle of its photo, or by the beginning of a film that
   await grace.does('Publish')
   await grace.isDone()
   await grace.hasInCircle('video')
+})
+
+it('refuses a photo that the browser cannot draw, and publishes the story without it', async () => {
+  const anna = await Maker.signsIn('anna', crypto.randomUUID())
+  await anna.beginsStory()
+  await anna.choosesPhoto('lime')
+  await anna.isRefusedHeic('Overlay')
+  await anna.does('Publish')
+  await anna.isDone()
+  await anna.presses('Add story')
+  await anna.isRefusedHeic('Open gallery')
+  await anna.isToldInMaker('Pick a photo or video')
 })
 
 it('releases every address once: of what is replaced, published and left', async () => {

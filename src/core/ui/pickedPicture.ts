@@ -2,8 +2,8 @@
 import { convertHeicToJpeg, isHeicFile } from '../heic'
 import { canvasScale } from './canvasScale'
 
-/** Null when this device can't draw it. */
-async function load(picked: File): Promise<{ file: File; image: HTMLImageElement } | null> {
+/** In a format that others can open, too. Null when this device can't draw it. */
+export async function openPicture(picked: File): Promise<{ file: File; image: HTMLImageElement } | null> {
   const file = isHeicFile(picked) ? await convertHeicToJpeg(picked) : picked
   const image = new Image()
   image.src = URL.createObjectURL(file)
@@ -19,17 +19,17 @@ async function load(picked: File): Promise<{ file: File; image: HTMLImageElement
 
 /** For others, who get the file as it is: the service hands out no SVG as a picture. */
 export const pictureToSend = async (picked: File): Promise<File | null> =>
-  /svg/i.test(picked.type) ? null : ((await load(picked))?.file ?? null)
+  /svg/i.test(picked.type) ? null : ((await openPicture(picked))?.file ?? null)
 
 /** For the avatar editor, which turns all of it on a canvas. */
 export async function pictureToEdit(picked: File): Promise<Blob | null> {
-  const loaded = await load(picked)
-  if (!loaded) return null
-  const { naturalWidth, naturalHeight } = loaded.image
+  const opened = await openPicture(picked)
+  if (!opened) return null
+  const { naturalWidth, naturalHeight } = opened.image
   const scale = canvasScale(naturalWidth, naturalHeight)
-  if (scale === 1) return loaded.file
+  if (scale === 1) return opened.file
   const [width, height] = [naturalWidth * scale, naturalHeight * scale]
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  canvas.getContext('2d')?.drawImage(loaded.image, 0, 0, width, height)
+  canvas.getContext('2d')?.drawImage(opened.image, 0, 0, width, height)
   return new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
 }

@@ -1,7 +1,9 @@
 // The photo or video that is to become a story, with everything that was done to it. Whatever address it has made it
 // releases when the picture behind it is replaced or dropped.
 import { onScopeDispose, ref } from 'vue'
-import { convertHeicToJpeg, isHeicFile } from '@/core/heic'
+import { t } from '@/core/i18n'
+import { openPicture } from '@/core/ui/pickedPicture'
+import { toast } from '@/core/ui/toast'
 import { isVideoMimeType } from '@/messages/pendingAttachment'
 import { extractVideoPoster } from '@/messages/videoPoster'
 import { jpegNamed } from './bakeStoryImage'
@@ -19,6 +21,13 @@ export interface StoryDraft {
 }
 
 const release = (address: string | undefined) => address && URL.revokeObjectURL(address)
+
+/** The picked photo as it can be drawn: what can't be would keep the story from being published. */
+async function openPhoto(file: File): Promise<File | null> {
+  const photo = await openPicture(file)
+  if (!photo) toast(t('stories.editor.bgLoadError'))
+  return photo && photo.file
+}
 
 export function useStoryDraft() {
   const draft = ref<StoryDraft | null>(null)
@@ -69,7 +78,9 @@ export function useStoryDraft() {
     async pick(file: File): Promise<void> {
       const one = begin(file, { previewUrl: '', previewLoading: true })
       if (one.kind === 'video') return showPoster(one)
-      setPhoto(one, isHeicFile(file) ? await convertHeicToJpeg(file) : file)
+      const photo = await openPhoto(file)
+      if (photo) setPhoto(one, photo)
+      else if (draft.value === one) drop()
     },
 
     /** With the picture that the camera made of it, or none */
@@ -86,8 +97,8 @@ export function useStoryDraft() {
     async pickOverlay(file: File): Promise<void> {
       const one = draft.value
       if (!one || !file.type.startsWith('image/')) return
-      const picture = isHeicFile(file) ? await convertHeicToJpeg(file) : file
-      if (draft.value === one) setOverlay(one.edits, picture)
+      const photo = await openPhoto(file)
+      if (photo && draft.value === one) setOverlay(one.edits, photo)
     },
 
     /** It stays where it is. */
