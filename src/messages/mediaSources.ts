@@ -93,6 +93,8 @@ export interface GalleryItem {
   media_id: string
   local_url: string | null
   mime_type: string
+  file_name: string
+  file_size: number
   caption?: string
   time_label: string
   is_own: boolean
@@ -134,6 +136,8 @@ export function galleryItemsForConversation(
               media_id: attachment.mediaId,
               local_url: resolve(attachment, message) ?? attachment.localUrl ?? null,
               mime_type: attachment.mimeType,
+              file_name: attachment.fileName,
+              file_size: attachment.fileSize,
               caption: message.content?.trim() || undefined,
               time_label: formatMessageTime(message.createdAt),
               is_own: message.senderId === viewerId,

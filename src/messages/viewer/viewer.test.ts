@@ -66,6 +66,24 @@ it.each([
   expect(address()).toBe(found)
 })
 
+it('offers what the browser cannot draw as a file, and goes on to the next with the keys', async () => {
+  await open([
+    { key: 'a', media_id: 'cat', file_name: 'cat.heic' },
+    { key: 'b', media_id: 'dog' },
+  ])
+  await settled()
+  shown().querySelector('img:last-child')!.dispatchEvent(new Event('error'))
+  await settled()
+  const link = shown().querySelector('a')!
+  expect([link.download, link.getAttribute('href')]).toEqual([
+    'cat.heic',
+    'https://media.example/cat?download=1',
+  ])
+  link.focus()
+  await press('ArrowRight')
+  expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
+})
+
 it('keeps the index inside the list, and takes no items once it is closed', () => {
   viewer.open(itemsFrom(2), 7)
   expect(viewer.shownKey.value).toBe('4')
