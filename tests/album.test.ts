@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
@@ -62,6 +63,47 @@ class Photographer extends Talker {
         )
     await expect.poll(shownHeight).toBe(this.page.viewportSize()!.height)
   }
+
+  /** A transparent picture with ink on its left half */
+  async picksInk(color: string) {
+    const base64 = await this.page.evaluate((color) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 300 })
+      const surface = canvas.getContext('2d')!
+      surface.fillStyle = color
+      surface.fillRect(0, 0, 200, 300)
+      return canvas.toDataURL().split(',')[1]!
+    }, color)
+    const file = { name: 'ink.png', mimeType: 'image/png', buffer: Buffer.from(base64, 'base64') }
+    await this.page.locator('input[type=file]').setInputFiles(file)
+  }
+  async edits() {
+    await this.presses('Edit photo')
+    await this.presses('Done')
+    await this.page.getByRole('dialog', { name: 'Photo editor' }).waitFor({ state: 'detached' })
+  }
+  private async seesInkOn(picture: Locator) {
+    const contrast = async () => {
+      const shot = (await picture.screenshot()).toString('base64')
+      return this.page.evaluate(async (shot) => {
+        const image = new Image()
+        image.src = `data:image/png;base64,${shot}`
+        await image.decode()
+        const { width, height } = image
+        const surface = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+        surface.drawImage(image, 0, 0)
+        const shade = (x: number) => surface.getImageData(x * width, height / 2, 1, 1).data[0]!
+        return Math.abs(shade(0.25) - shade(0.75))
+      }, shot)
+    }
+    await expect.poll(contrast).toBeGreaterThan(50)
+  }
+  async seesInk(caption: string) {
+    const tile = this.row(caption).getByRole('button', { name: 'Photo' })
+    await this.seesInkOn(tile)
+    await tile.click()
+    await this.seesInkOn(this.page.getByRole('dialog').locator('img').last())
+    await this.page.keyboard.press('Escape')
+  }
 }
 
 it('sends the rest of an album when one photo is taken back and another one fails at first', async () => {
@@ -96,4 +138,18 @@ it('shows all of an upright photo that the phone has stored lying', async () => 
   await anna.sendsUprightPhoto('Morning')
   await ben.seesPhotos('Morning', 2 / 3)
   await ben.seesWholePhoto('Morning', 2 / 3)
+})
+
+it('shows ink on a transparent picture, dark and white, and in the dark theme, too', async () => {
+  const anna = await Photographer.signsIn('anna', crypto.randomUUID(), { colorScheme: 'dark' })
+  await anna.opens('Ben Carter')
+  for (const ink of ['black', 'white']) {
+    await anna.picksInk(ink)
+    await anna.writes(`In ${ink}`)
+    await anna.seesInk(`In ${ink}`)
+  }
+  await anna.picksInk('black')
+  await anna.edits()
+  await anna.writes('Edited')
+  await anna.seesInk('Edited')
 })

@@ -39,6 +39,8 @@ function createSurface(width: number, height: number): CanvasRenderingContext2D 
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const surface = canvas.getContext('2d')
   if (!surface) throw new Error('no canvas')
+  surface.fillStyle = 'white' // in a JPEG, what is transparent would turn black for good
+  surface.fillRect(0, 0, width, height)
   return surface
 }
 
@@ -64,6 +66,15 @@ async function filterByHand(surface: CanvasRenderingContext2D, filters: readonly
   }
 }
 
+/** Of the photo with its ground: one that shines through would make other colours than on screen. */
+async function filterAll(surface: CanvasRenderingContext2D, filters: readonly Filter[]): Promise<void> {
+  if (!canFilter()) return filterByHand(surface, filters)
+  surface.resetTransform()
+  surface.globalCompositeOperation = 'copy'
+  surface.filter = filterText(filters)
+  surface.drawImage(surface.canvas, 0, 0)
+}
+
 /** The finished photo, in its own resolution if a canvas can hold it. */
 export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Promise<Blob> {
   const { crop, filters } = edit
@@ -76,11 +87,8 @@ export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Pro
   const scale = canvasScale(width, height)
   const surface = createSurface(width * scale, height * scale)
   surface.scale(scale, scale)
-  const isFiltered = filters.length > 0
-  const byHand = isFiltered && !canFilter()
-  if (isFiltered && !byHand) surface.filter = filterText(filters)
   drawPhoto(surface, photo, edit, whole, left, top)
-  if (byHand) await filterByHand(surface, filters)
+  if (filters.length) await filterAll(surface, filters)
 
   const jpeg = await new Promise<Blob | null>((resolve) => surface.canvas.toBlob(resolve, 'image/jpeg', 0.92))
   if (!jpeg) throw new Error('toBlob failed')
