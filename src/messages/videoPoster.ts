@@ -112,27 +112,26 @@ async function measureVideo(file: Blob): Promise<Measures> {
 }
 
 /** As it is seen: phones store an upright photo lying, with a note that it is to be turned. */
-async function measurePhoto(file: Blob): Promise<Measures> {
+export async function measurePhoto(file: Blob): Promise<Measures> {
   const photo = new Image()
   photo.src = URL.createObjectURL(file)
-  await photo.decode().finally(() => URL.revokeObjectURL(photo.src))
-  return { width: photo.naturalWidth, height: photo.naturalHeight }
+  await waitAtMost(measureMs, new Promise((settled) => (photo.onload = photo.onerror = settled)))
+  URL.revokeObjectURL(photo.src)
+  return { width: photo.naturalWidth || undefined, height: photo.naturalHeight || undefined }
 }
 
-/**
- * Not every service measures films, or photos as they are seen: what counts is `known` here, or read from the file. Of
- * photos that this device can't draw, the service's measures stay.
- */
+const measuring = { image: measurePhoto, video: measureVideo, audio: null, file: null }
+
+/** Not every service measures films, or photos as they are seen: what is `known` here or read from the file counts first. */
 export async function withMeasures(
   upload: MediaUploadResult,
   file: Blob,
   known: Measures = {},
 ): Promise<MediaUploadResult> {
-  const isPhoto = upload.media_type === 'image'
-  const isFilm = upload.media_type === 'video'
-  const isKnown = isPhoto ? known.width : !isFilm || upload.duration_seconds || known.durationSeconds
-  const measure = isPhoto ? measurePhoto : measureVideo
-  const { width, height, durationSeconds } = isKnown ? known : await measure(file).catch(() => known)
+  const measure = measuring[upload.media_type]
+  const isKnown = measure === measurePhoto ? known.width : upload.duration_seconds || known.durationSeconds
+  const { width, height, durationSeconds } =
+    measure && !isKnown ? await measure(file).catch(() => known) : known
   return {
     ...upload,
     width: width || upload.width,

@@ -2,7 +2,7 @@
 import { convertHeicToJpeg, isHeicFile } from '../heic'
 import { canvasScale } from './canvasScale'
 
-/** In a format that others can open, too. Null when this device can't draw it. */
+/** Null when this device can't draw it. */
 export async function openPicture(picked: File): Promise<{ file: File; image: HTMLImageElement } | null> {
   const file = isHeicFile(picked) ? await convertHeicToJpeg(picked) : picked
   const image = new Image()

@@ -6,7 +6,7 @@ import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
 import { mediaDebugLog, mediaDebugWarn } from '@/data/mediaApi'
 import { isVideoMimeType, type PendingAttachment } from '@/messages/pendingAttachment'
-import { extractVideoPoster } from '@/messages/videoPoster'
+import { extractVideoPoster, measurePhoto } from '@/messages/videoPoster'
 
 export const maxFileMegabytes = 250
 export const isSizeTooLarge = (bytes: unknown): boolean =>
@@ -39,19 +39,11 @@ function change(place: string, file: File, next: Partial<PendingAttachment>): bo
   return true
 }
 
-async function measure(place: string, file: File, previewUrl: string): Promise<void> {
-  const picture = new Image()
-  picture.src = previewUrl
-  await new Promise((settled) => (picture.onload = picture.onerror = settled))
-  const { naturalWidth: width, naturalHeight: height } = picture
-  if (width && height) change(place, file, { width, height })
-}
-
 /** Shows the file as a picture. */
 function showPicture(place: string, file: File, picture: File): void {
   const previewUrl = URL.createObjectURL(picture)
   const next = { file: picture, previewUrl, previewLoading: false, width: undefined, height: undefined }
-  if (change(place, file, next)) void measure(place, picture, previewUrl)
+  if (change(place, file, next)) void measurePhoto(picture).then((size) => change(place, picture, size))
   else URL.revokeObjectURL(previewUrl)
 }
 

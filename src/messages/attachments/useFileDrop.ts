@@ -1,24 +1,6 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
-import { t } from '@/core/i18n'
 import { carriesFiles } from '@/core/strayFiles'
-import { toast } from '@/core/ui/toast'
-
-/** A folder looks like a file, but sending it would never end. */
-function filesOf({ items }: DataTransfer): File[] {
-  const held = [...items].filter(({ kind }) => kind === 'file')
-  const files = held.flatMap((item) => (item.webkitGetAsEntry()?.isDirectory ? [] : (item.getAsFile() ?? [])))
-  if (files.length < held.length) toast(t('messenger.conversation.composer.fileReadFailed'))
-  return files
-}
-
-/** Takes what is pasted, if it is files. Cells of a table come as rich text, too, and as a picture of them. */
-export function takePastedFiles(event: ClipboardEvent, take: (files: File[]) => void): void {
-  const { clipboardData: pasted } = event
-  const isRichText = ['text/plain', 'text/html'].every((type) => pasted?.getData(type))
-  if (!pasted?.files.length || isRichText) return
-  event.preventDefault()
-  take(filesOf(pasted))
-}
+import { filesOf } from './transferredFiles'
 
 /** Takes files that are dropped on an element, and on nothing in it that takes them. Answers whether some are held over it. */
 export function useFileDrop(

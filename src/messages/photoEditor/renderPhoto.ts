@@ -44,6 +44,17 @@ function createSurface(width: number, height: number): CanvasRenderingContext2D 
   return surface
 }
 
+/** In the photo's own resolution if the device can draw on so large a canvas. */
+function createPhotoSurface(width: number, height: number): CanvasRenderingContext2D {
+  const surface = createSurface(width, height)
+  const [, , , opacity] = surface.getImageData(0, 0, 1, 1).data
+  if (opacity) return surface
+  const scale = canvasScale(width, height)
+  const smaller = createSurface(width * scale, height * scale)
+  smaller.scale(scale, scale)
+  return smaller
+}
+
 /** Some web views know the property and do nothing with it. */
 function canFilter(): boolean {
   const surface = createSurface(1, 1)
@@ -75,7 +86,7 @@ async function filterAll(surface: CanvasRenderingContext2D, filters: readonly Fi
   surface.drawImage(surface.canvas, 0, 0)
 }
 
-/** The finished photo, in its own resolution if a canvas can hold it. */
+/** The finished photo. */
 export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Promise<Blob> {
   const { crop, filters } = edit
   const whole = turnedSize(photo, edit)
@@ -84,9 +95,7 @@ export async function renderPhoto(photo: HTMLImageElement, edit: PhotoEdit): Pro
   const left = Math.min(Math.round(crop.x * whole.width), whole.width - width)
   const top = Math.min(Math.round(crop.y * whole.height), whole.height - height)
 
-  const scale = canvasScale(width, height)
-  const surface = createSurface(width * scale, height * scale)
-  surface.scale(scale, scale)
+  const surface = createPhotoSurface(width, height)
   drawPhoto(surface, photo, edit, whole, left, top)
   if (filters.length) await filterAll(surface, filters)
 

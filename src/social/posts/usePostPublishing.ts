@@ -4,6 +4,7 @@ import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { uploadMediaFile } from '@/data/mediaApi'
 import type { useComposerAttachments } from '@/messages/attachments/useComposerAttachments'
+import type { PendingAttachment } from '@/messages/pendingAttachment'
 import { pollDraftOf } from '@/messages/pollForm'
 import { withMeasures } from '@/messages/videoPoster'
 import { tempClientId } from '../socialApi'
@@ -14,8 +15,9 @@ import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
 /** Files that the service has: whoever tries again does not send them twice. */
 const uploaded = new WeakMap<File, PostMedia>()
 
-async function upload(file: File): Promise<PostMedia> {
-  const media = postMediaOf(await withMeasures(await uploadMediaFile(file), file), file.name)
+async function upload(picked: PendingAttachment): Promise<PostMedia> {
+  const { file } = picked
+  const media = postMediaOf(await withMeasures(await uploadMediaFile(file), file, picked), file.name)
   uploaded.set(file, media)
   return media
 }
@@ -54,7 +56,8 @@ export function usePostPublishing(
   async function prepare(): Promise<SubmittedPost> {
     await files.ensureReady()
     const sent: PostMedia[] = []
-    for (const { file } of files.pendingFiles.value) sent.push(uploaded.get(file) ?? (await upload(file)))
+    for (const picked of files.pendingFiles.value)
+      sent.push(uploaded.get(picked.file) ?? (await upload(picked)))
     const { text, visibility, media, refused } = draft
     const post = { text: text.trim(), visibility, media: [...media, ...sent], poll: pollOf(draft) }
     return withClientId(post, refused)
