@@ -300,15 +300,15 @@ function mediaOf(world: World, id: string): PostMedia {
   return { media_id: id, kind: mimeType.startsWith('video/') ? 'video' : 'image', width, height }
 }
 
-/** The sizes of videos and their length are known only to who sent them. */
+/** Who sent them has measured them as they are seen: an upright photo may lie in its file. */
 const readMedia = (world: World, value: unknown): PostMedia[] =>
   list(value).map((item) => {
     const { media_id: id, width, height, duration_seconds: seconds } = fields(item)
     const media = mediaOf(world, text(id))
     return {
       ...media,
-      width: media.width ?? (Number(width) || undefined),
-      height: media.height ?? (Number(height) || undefined),
+      width: Number(width) || media.width,
+      height: Number(height) || media.height,
       duration_seconds: Number(seconds) || undefined,
     }
   })

@@ -80,9 +80,12 @@ class Owner extends Talker {
   drawsNothingLarge = () =>
     this.page.evaluate(() => {
       const isLarge = ({ width, height }: HTMLCanvasElement) => width * height > 4096 * 4096
-      const { drawImage } = CanvasRenderingContext2D.prototype
+      const { drawImage, fillRect } = CanvasRenderingContext2D.prototype
       CanvasRenderingContext2D.prototype.drawImage = function (...how: unknown[]) {
         if (!isLarge(this.canvas)) Reflect.apply(drawImage, this, how)
+      }
+      CanvasRenderingContext2D.prototype.fillRect = function (...how) {
+        if (!isLarge(this.canvas)) fillRect.apply(this, how)
       }
       const { toBlob } = HTMLCanvasElement.prototype
       HTMLCanvasElement.prototype.toBlob = function (take, ...how) {

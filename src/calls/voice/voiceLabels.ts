@@ -3,6 +3,7 @@ import { t } from '@/core/i18n'
 import type { AudioOutputDevice } from '@/core/platform/audioRoute'
 import type { ScreenShareLabels } from '@/core/platform/nativeScreenShare'
 import type { VoiceCallLabels } from '@/core/platform/voiceCall'
+import { characters } from '@/core/ui/avatar'
 
 export const voiceNotificationLabels = (): VoiceCallLabels => ({
   channelTitle: t('messenger.communities.voiceNotificationChannelTitle'),
@@ -56,5 +57,5 @@ export function inputDeviceLabel(name: string, position: number, count: number):
 export function channelGlyph(channelName: string): string {
   const name = channelName.trim()
   const emoji = name.match(/\p{Extended_Pictographic}\ufe0f?(?:\u200d\p{Extended_Pictographic}\ufe0f?)*/u)
-  return emoji?.[0] ?? [...name][0]?.toLocaleUpperCase() ?? '♪'
+  return emoji?.[0] ?? characters(name)[0]?.toLocaleUpperCase() ?? '♪'
 }

@@ -21,8 +21,8 @@ it.each([
 })
 
 it('shortens names to initials', () => {
-  const names = ['@@anna maria ivanova', ' борис ', '@', 'ünal', '🇧🇾 Minsk', '👩‍👩‍👧 ❤️‍🔥', '👍🏽 é']
-  expect(names.map(getInitials)).toEqual(['AM', 'Б', '?', 'Ü', '🇧🇾M', '👩‍👩‍👧❤️‍🔥', '👍🏽É'])
+  const names = ['@@anna maria ivanova', ' борис ', '@', 'ünal', '🇧🇾 Minsk', '👩‍👩‍👧 ❤️‍🔥', '👍🏽 é', '🏴󠁧󠁢󠁥󠁮󠁧󠁿 प्रिया']
+  expect(names.map(getInitials)).toEqual(['AM', 'Б', '?', 'Ü', '🇧🇾M', '👩‍👩‍👧❤️‍🔥', '👍🏽É', '🏴󠁧󠁢󠁥󠁮󠁧󠁿प'])
   expect(contactInitials({ first_name: 'Anna Maria', last_name: 'Ivanova' })).toBe('AM')
   expect(contactInitials({ first_name: ' ', nickname: 'max power' })).toBe('M')
   expect(contactInitials({})).toBe('?')

@@ -19,7 +19,7 @@ export function avatarColorClass(seed: number | string): string {
 
 /** The characters of a text as people count them: a flag or a family is one. */
 export const characters = (text: string): string[] =>
-  text.match(/\p{RI}{2}|.(?:[\u0300-\u036f\ufe0f\u20e3]|\p{EMod}|\u200d.)*/gsu) ?? []
+  text.match(/\p{RI}{2}|.(?:[\u0300-\u036f\ufe0f\u20e3\u{e0020}-\u{e007f}]|\p{EMod}|\u200d.)*/gsu) ?? []
 
 /** Up to two letters that stand for a name, or "?". */
 export const getInitials = (name: string): string => initialsOf(name.trim().replace(/^@+/, '')) || '?'

@@ -1,6 +1,6 @@
 // The picture in a file that somebody has picked: its name and type are only what they called it.
 import { convertHeicToJpeg, isHeicFile } from '../heic'
-import { canvasScale } from './canvasScale'
+import { canvasScale, createSurface } from './canvas'
 
 /** Null when this device can't draw it. */
 export async function openPicture(picked: File): Promise<{ file: File; image: HTMLImageElement } | null> {
@@ -28,8 +28,8 @@ export async function pictureToEdit(picked: File): Promise<Blob | null> {
   const { naturalWidth, naturalHeight } = opened.image
   const scale = canvasScale(naturalWidth, naturalHeight)
   if (scale === 1) return opened.file
-  const [width, height] = [naturalWidth * scale, naturalHeight * scale]
-  const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  canvas.getContext('2d')?.drawImage(opened.image, 0, 0, width, height)
+  const surface = createSurface(naturalWidth * scale, naturalHeight * scale)
+  const { canvas } = surface
+  surface.drawImage(opened.image, 0, 0, canvas.width, canvas.height)
   return new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
 }

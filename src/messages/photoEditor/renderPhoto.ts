@@ -1,4 +1,4 @@
-import { canvasScale } from '@/core/ui/canvasScale'
+import { canvasScale, createSurface } from '@/core/ui/canvas'
 import type { Crop } from './crop'
 import { filterPixels, filterText, type Filter } from './filters'
 import type { Size } from '../viewer/zoom'
@@ -33,15 +33,6 @@ export function drawPhoto(
   surface.rotate((degrees * Math.PI) / 180)
   if (isMirrored) surface.scale(-1, 1)
   surface.drawImage(photo, -photoWidth / 2, -photoHeight / 2, photoWidth, photoHeight)
-}
-
-function createSurface(width: number, height: number): CanvasRenderingContext2D {
-  const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const surface = canvas.getContext('2d')
-  if (!surface) throw new Error('no canvas')
-  surface.fillStyle = 'white' // in a JPEG, what is transparent would turn black for good
-  surface.fillRect(0, 0, width, height)
-  return surface
 }
 
 /** In the photo's own resolution if the device can draw on so large a canvas. */
