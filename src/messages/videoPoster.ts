@@ -1,4 +1,5 @@
 // What a video that somebody picked tells of itself: a still picture for the preview and the bubble, its size and length.
+// The size of a photo is measured here, too.
 import { waitAtMost } from '@/core/async'
 import { mediaDebugLog, mediaDebugWarn, shortUrlForLog, type MediaUploadResult } from '@/data/mediaApi'
 
