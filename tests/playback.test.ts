@@ -23,6 +23,21 @@ class Listener extends Talker {
   hears = (sender: string) => this.mini().getByText(sender).waitFor()
   isPlaying = () => this.mini().locator('[aria-pressed=true]').waitFor()
   isPaused = () => this.mini().locator('[aria-pressed=false]').waitFor()
+  /** With the thumb on the wave. Answers how far the chat went. */
+  async scrollsOverTheWave(px: number) {
+    const wave = this.page.getByRole('slider', { name: 'Voice message' })
+    const box = (await wave.boundingBox())!
+    const screen = await this.page.context().newCDPSession(this.page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+      screen.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: at.map((moved) => ({ x: box.x + 100, y: box.y + 16 + moved })),
+      })
+    await touch('touchStart', 0)
+    for (const share of [0.25, 0.5, 0.75, 1]) await touch('touchMove', px * share)
+    await touch('touchEnd')
+    return (await wave.boundingBox())!.y - box.y
+  }
   async dragsTheWaveTo(share: number) {
     const wave = this.page.getByRole('slider', { name: 'Voice message' })
     const { x, y, width, height } = (await wave.boundingBox())!
@@ -67,8 +82,11 @@ class Listener extends Talker {
 }
 
 it('plays on while its listener reads along, walks through the app and starts something else', async () => {
-  const ben = await Listener.signsIn('ben', crypto.randomUUID())
+  const ben = await Listener.signsIn('ben', crypto.randomUUID(), { hasTouch: true })
   await ben.opens('Grace Miller')
+  const note = await ben.goesTo('Voice message')
+  expect(await ben.scrollsOverTheWave(100)).toBeGreaterThan(50)
+  expect(await note.getAttribute('aria-pressed')).toBe('false')
   await ben.plays('Voice message')
   await ben.hears('Grace Miller')
   await ben.dragsTheWaveTo(0.4)
