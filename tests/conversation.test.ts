@@ -14,6 +14,18 @@ class Writer extends Talker {
       .then((texts) => texts.slice(-count))
   reads = (text: string) => this.row(text).waitFor()
 
+  async scrollsBack() {
+    await this.page.mouse.move(200, 400)
+    const newest = this.page.locator('[data-message-id]').last()
+    await expect
+      .poll(async () => {
+        await this.page.mouse.wheel(0, -300)
+        return (await newest.boundingBox())!.y
+      })
+      .toBeGreaterThan(1000)
+  }
+  isOffered = (name: string) => this.page.getByRole('button', { name, exact: true }).waitFor()
+
   /** Has the browser do it, which puts elements in place of the texts. */
   translatesPage = () =>
     this.page.evaluate(() => {
@@ -108,6 +120,24 @@ it('shows its sender when a message was read', async () => {
   expect(await anna.mark('And now?')).not.toBe(read)
   await ben.looksAway(false)
   await expect.poll(() => anna.mark('And now?')).toBe(read)
+})
+
+it('counts as unread what came while its reader had scrolled back', async () => {
+  const [anna, ben] = await meet()
+  const read = await anna.mark('Beautiful. Go home')
+  await ben.scrollsBack()
+  await anna.writes('Down here')
+  await ben.isOffered('Jump to latest messages')
+  await ben.leaves()
+  await expect.poll(async () => (await ben.chats()).join()).toMatch(/Down here\s+Message:\s+1/)
+  expect(await anna.mark('Down here')).not.toBe(read)
+  await ben.opens('Анна Соколова')
+  await expect.poll(() => anna.mark('Down here')).toBe(read)
+
+  await ben.scrollsBack()
+  await anna.writes('And here')
+  await ben.presses('Jump to latest messages')
+  await expect.poll(() => anna.mark('And here')).toBe(read)
 })
 
 it('shows the times of the place where its reader has arrived, without a new start', async () => {

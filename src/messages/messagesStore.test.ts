@@ -387,11 +387,15 @@ it('takes nothing for read while what came before it is missing', async () => {
   await vi.waitFor(async () => expect(await seen(client)).toEqual({ unread: 0, isRead: true }))
 })
 
-it('keeps no reaction for the chat list that the viewer has seen at once', async () => {
+it.each([
+  ['down at the newest message', false],
+  ['a little further up', true],
+])('keeps no reaction for the chat list that the viewer has seen at once, %s', async (_, isBack) => {
   const client = await start(anna)
   await client.open(chat)
   const id = await write(anna, 'one')
   await vi.waitFor(() => expect(client.texts(chat)).toEqual(['one']))
+  client.messages.setScrolledBack(chat, isBack)
   await ben.send(`POST /v1/chat/conversations/${chat}/messages/${id}/reactions`, { emoji: 'heart' })
   await vi.waitFor(() => expect(client.messages.chronologicalList(chat)[0]?.reactions).toHaveLength(1))
   await vi.waitFor(async () =>

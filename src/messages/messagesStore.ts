@@ -4,7 +4,7 @@ import { clearStickerRecents, stickerRecents } from './stickerRecents'
 import { clearHistory, deleteMessage, onRemoteMessageDeleted } from './store/deletion'
 import { beginThreadLoad } from './store/gate'
 import * as jumps from './store/jumps'
-import { markConversationRead, toggleReaction } from './store/marks'
+import { markConversationRead, setScrolledBack, toggleReaction } from './store/marks'
 import { flushMediaOutboxQueue, resumeMediaOutbox } from './store/mediaDelivery'
 import { moveToEnd, setUnsentStatus } from './store/localCopy'
 import * as mediaSends from './store/mediaSends'
@@ -27,8 +27,10 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   isDetachedFromLatest: state.isDetachedFromLatest,
   isLoading,
   activeConversationId: state.activeConversationId,
-  setActiveConversation: (conversationId: number | null): void =>
-    void (state.activeConversationId.value = conversationId),
+  setActiveConversation(conversationId: number | null): void {
+    state.activeConversationId.value = conversationId
+    state.seenUpToId.value = Infinity
+  },
   sendError: state.sendError,
   clearSendError: (): void => void (state.sendError.value = null),
 
@@ -59,5 +61,6 @@ export const useMessagesStore = defineStore('messenger.messages', () => ({
   deleteMessage,
   clearHistory,
   markConversationRead,
+  setScrolledBack,
   toggleReaction,
 }))

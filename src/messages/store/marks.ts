@@ -10,7 +10,7 @@ import { changeCache } from '../repository/cacheQueue'
 import { keepTrying } from '../repository/keepTrying'
 import { addReaction, putConversationRead, removeReaction } from '../repository/messages'
 import { changeTurns } from '../repository/turns'
-import { findMessage, isBeingRead, patchMessage } from './state'
+import { activeConversationId, findMessage, isBeingRead, newestIdOf, patchMessage, seenUpToId } from './state'
 
 /** Chats whose read mark is on its way, and whether another has to follow */
 const readMarks = new Map<number, { isAskedAgain: boolean }>()
@@ -27,6 +27,14 @@ export async function markConversationRead(
   if (conversation?.unreadCount || conversation?.lastReaction)
     conversations.change(conversationId, { unreadCount: 0, lastReaction: null })
   await sendReadMark(conversationId)
+}
+
+/** Whoever is down at the newest messages again has read what came meanwhile. */
+export function setScrolledBack(conversationId: number, isBack: boolean): void {
+  if (conversationId !== activeConversationId.value) return // it is sliding away
+  const hasSeenAll = isBeingRead(conversationId)
+  seenUpToId.value = isBack ? newestIdOf(conversationId) : Infinity
+  if (!hasSeenAll) void markConversationRead(conversationId)
 }
 
 /** Messages that come in while a mark is on its way share the next one. */

@@ -58,9 +58,13 @@ export const isLoaded = (conversationId: number): boolean => stretches.has(conve
 /** Chats whose newest messages may be missing here: the service has not answered yet. */
 export const awaited = new Set<number>()
 
+/** The reader of the open chat sees what comes after this one only when they are down there again. */
+export const seenUpToId = shallowRef(Infinity)
+
 /** Somebody looks at it and sees all that is new. */
 export const isBeingRead = (conversationId: number): boolean =>
   conversationId === activeConversationId.value &&
+  newestIdOf(conversationId) <= seenUpToId.value &&
   isAppInForeground() &&
   !awaited.has(conversationId) &&
   !isDetachedFromLatest(conversationId)
@@ -69,6 +73,10 @@ export const chatsWithMessages = (): number[] => [...toRaw(lists).keys()]
 
 /** Newest first */
 export const listOf = (conversationId: number): Message[] => lists.get(conversationId) ?? none
+
+/** That of the newest message that the service has */
+export const newestIdOf = (conversationId: number): number =>
+  listOf(conversationId).find(({ id }) => !isTempMessageId(id))?.id ?? 0
 
 export function chronologicalListOf(conversationId: number): Message[] {
   const list = listOf(conversationId)
@@ -325,5 +333,6 @@ onUserDataReset(() => {
     map.clear()
   for (const set of [awaited, deleted, withdrawn]) set.clear()
   activeConversationId.value = null
+  seenUpToId.value = Infinity
   sendError.value = null
 })
