@@ -6,7 +6,7 @@ import { numbers, Refusal, signedIn } from './router'
 import { commentsOf } from './views'
 import { findMessage, type Message } from './world'
 
-const links = /https?:\/\/[^\s<>"']+/g
+const links = /https?:\/\/[^\s<>"«»]+/g
 
 const isRecording = ({ type }: Message) => type === 'voice' || type === 'video_circle'
 

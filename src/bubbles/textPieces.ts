@@ -1,4 +1,5 @@
 // A text from somebody else, cut into what is drawn differently: plain text, addresses and mentions.
+import { addressesIn } from '@/data/linkText'
 import type { MentionSpan } from '@/data/types'
 import { unstacked } from '@/data/wireFields'
 
@@ -7,14 +8,12 @@ export type TextPiece =
   | { kind: 'link'; url: string }
   | { kind: 'mention'; name: string; userId: string | null }
 
-const links = /https?:\/\/[^\s<>"']+/g
-
 export const plainPiece = (text: string): TextPiece => ({ kind: 'text', text: unstacked(text) })
 
 function cutLinks(text: string): TextPiece[] {
   const pieces: TextPiece[] = []
   let end = 0
-  for (const { 0: url, index } of text.matchAll(links)) {
+  for (const { url, index } of addressesIn(text)) {
     if (index > end) pieces.push(plainPiece(text.slice(end, index)))
     pieces.push({ kind: 'link', url })
     end = index + url.length

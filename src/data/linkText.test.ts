@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest'
-import { linkText } from './linkText'
+import { addressesIn, linkText } from './linkText'
 
 const long = 'a'.repeat(40)
 
@@ -24,4 +24,28 @@ it.each([
   [`https://bank.example.${long}.example/${long}`, `https://bank.example.${long}.example…${'a'.repeat(18)}`],
 ])('shows %j as %j', (address, expected) => {
   expect(linkText(address)).toBe(expected)
+})
+
+it.each([
+  ['Read https://a.example/b. Or not', 'https://a.example/b'],
+  ['Do you know https://a.example/?b=1,2!?', 'https://a.example/?b=1,2'],
+  ['Https://a.example/v1.5/#!/b...', 'Https://a.example/v1.5/#!/b'],
+  // Brackets
+  ['(see https://a.example/B_(c)).', 'https://a.example/B_(c)'],
+  ['https://a.example/#(b:!(),c:(d:1))&e[]=(f:!()), later', 'https://a.example/#(b:!(),c:(d:1))&e[]=(f:!())'],
+  [
+    'https://a.example/?q=1)+b, then (c: https://a.example/d)!',
+    'https://a.example/?q=1)+b',
+    'https://a.example/d',
+  ],
+  ['[here](https://a.example/b)*', 'https://a.example/b'],
+  // Apostrophes and quotation marks
+  ["https://a.example/Joe's+Pizza', or", "https://a.example/Joe's+Pizza"],
+  ["https://a.example/Farmers'+Market/Rock_'n'_Roll", "https://a.example/Farmers'+Market/Rock_'n'_Roll"],
+  ["https://a.example's news", 'https://a.example'],
+  ["'https://a.example/b.','https://a.example/c'", 'https://a.example/b', 'https://a.example/c'],
+  ['«https://a.example/b»,‘https://a.example/c.’', 'https://a.example/b', 'https://a.example/c'],
+  ['https://a.example/«B»', 'https://a.example/«B»'],
+])('finds the addresses in %j', (text, ...expected) => {
+  expect(addressesIn(text).map(({ url }) => url)).toEqual(expected)
 })

@@ -1,10 +1,48 @@
-// How the address of a link is shown. Whoever wrote it may mean to name one site and open another: what is shown begins
-// with the site that the browser would open, whole.
+// Where a text holds addresses, and how they are shown. Whoever wrote one may mean to name one site and open another:
+// what is shown begins with the site that the browser would open, whole.
 import { webAddress } from '@/core/openExternal'
 import { turns } from './wireFields'
 
 const mostCharacters = 48
 const shownEnd = 18
+
+/**
+ * The end of the address whose site begins at `start`, behind the sign `before`. The sentence around it keeps its own signs:
+ * those at the end, and whatever closes what `before` has opened.
+ */
+function addressEnd(text: string, start: number, before: string): number {
+  const isBracketed = /[([{«]/.test(before)
+  const isQuoted = /['‘]/.test(before)
+  let end = start
+  let openBrackets = 0
+  let isInPath = false
+  for (let at = start; at < text.length; at += 1) {
+    const sign = text[at]!
+    let isLoose = /[.,:;!?…'’“”„]/.test(sign)
+    if (/[\s<>"]/.test(sign) || (/['’]/.test(sign) && (isQuoted || !isInPath))) break
+    if (/[([{«]/.test(sign)) openBrackets += 1
+    else if (/[)\]}»]/.test(sign)) {
+      if (openBrackets) openBrackets -= 1
+      else if (isBracketed) break
+      else isLoose = true
+    }
+    if (sign === '/') isInPath = true
+    if (!isLoose) end = at + 1
+  }
+  return end
+}
+
+export function addressesIn(text: string): { url: string; index: number }[] {
+  const found = []
+  let end = 0
+  for (const { 0: scheme, index } of text.matchAll(/https?:\/\//gi)) {
+    if (index < end) continue
+    const start = index + scheme.length
+    end = addressEnd(text, start, text.charAt(index - 1))
+    if (end > start) found.push({ url: text.slice(index, end), index })
+  }
+  return found
+}
 
 /** The letters that the network spells as "xn--" and this code (RFC 3492). */
 function lettersOf(code: string): string {

@@ -2,7 +2,7 @@
 import { webAddress } from '@/core/openExternal'
 import { settings } from '@/core/settings'
 import { chatRequest } from '@/data/chatTransport'
-import { siteName } from '@/data/linkText'
+import { addressesIn, siteName } from '@/data/linkText'
 import type { Message } from '@/data/types'
 import { fieldsOf, idOf, line, listOf, recordsOf, text, type Fields } from '@/data/wireFields'
 import { mergeMessagesById, type GalleryKind } from './mediaSources'
@@ -65,7 +65,8 @@ export async function fetchSharedLinks(
 
 /** Anybody may have written the address: one that is not of the web is left out. The site is named by it, not by them. */
 function sharedLink(link: Fields): SharedLinkItem | null {
-  const url = webAddress(text(link.url))
+  const [address] = addressesIn(text(link.url) ?? '') // not every service leaves the end of the sentence off
+  const url = webAddress(address?.url)
   const messageId = idOf(link.message_id)
   if (!url || !messageId) return null
   const site = new URL(url)

@@ -1,13 +1,14 @@
 // The page behind the first address in what is being written, and what the message that goes out says of it.
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { chatApi } from '@/core/session/http'
+import { addressesIn } from '@/data/linkText'
 import type { LinkPreview } from '@/data/types'
 import { fieldsOf } from '@/data/wireFields'
 import { normalizeLinkPreview } from '@/data/wireMessage'
 
 const pauseMs = 600
 
-export const firstAddress = (text: string): string => /https?:\/\/[^\s<>"']+/i.exec(text)?.[0] ?? ''
+export const firstAddress = (text: string): string => addressesIn(text)[0]?.url ?? ''
 
 /** An address alone asks the service to look the page up itself. */
 const onlyAddress = (url: string): LinkPreview => ({ url, telegram: null })
