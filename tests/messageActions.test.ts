@@ -142,6 +142,17 @@ it('answers the words that a mouse was dragged over', async () => {
   await ben.readsAnswer('«The fern»', 'It is a Boston fern')
 })
 
+it('copies an address whole whose middle is not drawn', async () => {
+  const ben = await Person.signsIn('ben', crypto.randomUUID(), phone)
+  await ben.opens('Grace Miller')
+  const words = 'The fern: https://plants.example/ferns/boston?light=little&water=often'
+  await ben.writes(words)
+  await ben.holds('The fern')
+  await ben.holds('The fern')
+  await ben.pressesKeys('Control+c')
+  await ben.hasCopied(words)
+})
+
 it('goes from an answer to the message far back that it is about, and home again', async () => {
   const world = crypto.randomUUID()
   const [ben, grace] = await meet(world)

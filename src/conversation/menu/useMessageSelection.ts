@@ -10,8 +10,7 @@ import { isTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from '../composer/composerStore'
 import { copyText } from '@/core/copyText'
-
-const selectedText = (): string => document.getSelection()?.toString() ?? ''
+import { selectedText } from './selectedText'
 
 export function useMessageSelection(conversationId: number, showNotice: (text: string) => void) {
   const messages = useMessagesStore()
@@ -74,7 +73,10 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
   watch(textMessageId, (id, _before, onCleanup) => {
     rememberedText = ''
     if (id === null) return
-    const remember = () => (rememberedText = selectedText().trim() ? selectedText() : rememberedText)
+    const remember = () => {
+      const text = selectedText()
+      if (text.trim()) rememberedText = text
+    }
     document.addEventListener('selectionchange', remember)
     onCleanup(() => document.removeEventListener('selectionchange', remember))
   })
