@@ -30,6 +30,15 @@ it('says that a search failed until another one brings people', async () => {
   expect(book.error.value).toBe('')
 })
 
+it('finds people of the book also where the service looks for each letter as it was typed', async () => {
+  const contact = { user: { id: 'alena', first_name: 'Алёна' }, relationship: 'mutual' }
+  answers.book = { status: 200, body: { data: [contact] } }
+  answers.search = { status: 200, body: { data: [{ user: { id: 'other' }, relationship: 'none' }] } }
+  await book.reload()
+  book.query.value = 'Алена'
+  await vi.waitFor(() => expect(book.shown.value.map(({ user }) => user.id)).toEqual(['alena', 'other']))
+})
+
 it('takes back a private name that was taken back on another device, but not because nobody answers', async () => {
   const names = (...aliases: object[]) => ({ status: 200, body: { aliases } })
   answers.aliases = names({ user_id: 'ben', alias: 'Benny' })

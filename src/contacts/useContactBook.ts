@@ -37,12 +37,13 @@ export function useContactBook() {
   const isSearching = ref(false)
   const isImporting = ref(false)
 
-  const wanted = computed(() => query.value.trim().toLowerCase())
+  const wanted = computed(() => query.value.trim())
   const isSearch = computed(() => wanted.value.length >= searchedFrom)
   const shown = computed(() => {
-    if (isSearch.value) return found.value
-    const all = sortContacts(mergeContactLists(book.value, imported.value), aliasOf)
-    return wanted.value ? all.filter(({ user }) => contactMatchesQuery(user, wanted.value)) : all
+    const all = mergeContactLists(book.value, imported.value)
+    const known = all.filter(({ user }) => contactMatchesQuery(user, wanted.value))
+    const sorted = sortContacts(known, aliasOf)
+    return isSearch.value ? mergeContactLists(sorted, found.value) : sorted
   })
 
   // Why a list is missing is said in its place, until it is there.
@@ -95,7 +96,7 @@ export function useContactBook() {
     }
     isSearching.value = true
     try {
-      const entries = await searchUsers(query.value.trim())
+      const entries = await searchUsers(wanted.value)
       if (latest !== mine) return
       found.value = entries
       searchError.value = ''

@@ -1,4 +1,5 @@
 // One conversation as the service sends it becomes the record that the lists keep; and how the lists are ordered.
+import { matchesSearch } from '@/core/texts/search'
 import { chatName } from './chatName'
 import { isHiddenUserName } from './specialUsers'
 import { parseTimestampMs } from './timestamps'
@@ -198,7 +199,6 @@ export function filterConversationsByQuery(
   tab: ConversationTab,
   query: string,
 ): Conversation[] {
-  const wanted = query.trim().toLowerCase()
   const shown = filterConversationsByTab(conversations, tab)
-  return wanted ? shown.filter((one) => chatName(one).toLowerCase().includes(wanted)) : shown
+  return query.trim() ? shown.filter((one) => matchesSearch(query, chatName(one))) : shown
 }

@@ -5,6 +5,7 @@ import { groupMembers, loadGroupMembers } from '@/conversation_extras/groups/gro
 import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
+import { matchesSearch } from '@/core/texts/search'
 import { profileDisplayName, usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation, MentionSpan } from '@/data/types'
 import { useComposerStore, type Mentioned } from './composerStore'
@@ -92,11 +93,10 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     }),
   )
   const suggestions = computed(() => {
-    const wanted = query.value?.toLowerCase()
-    if (wanted === undefined || isClosed.value) return []
-    const fits = (name: string | null) => name?.toLowerCase().includes(wanted)
+    const wanted = query.value
+    if (wanted === null || isClosed.value) return []
     return candidates.value
-      .filter(({ name, nickname }) => fits(name) || fits(nickname))
+      .filter(({ name, nickname }) => matchesSearch(wanted, name, nickname))
       .slice(0, mostSuggestions)
   })
 

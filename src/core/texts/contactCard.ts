@@ -1,6 +1,7 @@
 // What a contact is called, how a search finds them and how to ring them.
 import { characters, initialsOf } from '../ui/avatar'
 import { formatContactPhone } from './contactPhone'
+import { matchesSearch } from './search'
 import { t } from '../i18n'
 
 export interface ContactCard {
@@ -24,15 +25,16 @@ export const contactDisplayName = (contact: ContactCard): string =>
 export const contactInitials = (contact: ContactCard): string =>
   initialsOf(contactFullName(contact)) || characters(contactNickname(contact))[0]?.toUpperCase() || '?'
 
-/** Whether a search finds the contact. The query comes trimmed and in lower case. */
+/** Whether a search finds the contact. */
 export const contactMatchesQuery = (contact: ContactCard, query: string): boolean =>
-  [
+  matchesSearch(
+    query,
     contactDisplayName(contact),
     contactFullName(contact),
     contactNickname(contact),
     contact.phone ?? '',
     formatContactPhone(contact.phone),
-  ].some((text) => text.toLowerCase().includes(query))
+  )
 
 export function contactTelHref(phone: string | null | undefined): string | undefined {
   const digits = (phone ?? '').replace(/\D/g, '')
