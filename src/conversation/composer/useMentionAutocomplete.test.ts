@@ -39,6 +39,9 @@ it.each<[string, [string, number, number][]]>([
   ['hi @Ben, and @Benjamin', [['ben', 3, 4]]],
   ['@Benjamin (@Ben)', [['ben', 11, 4]]],
   ['🦊 @Ben', [['ben', 3, 4]]],
+  ["@Ben-Ami, @Ben2, @Ben_, @Ben\u0301: @Ben's", [['ben', 31, 4]]],
+  ['@Ben… so', [['ben', 0, 4]]],
+  ['@Ben🦊', [['ben', 0, 4]]],
   ['@Ben Carter', [['ben', 0, 4]]], // whoever was picked first has the place
   ['@Ben Carter @Ben Carter', [['ben', 0, 4], ['bc', 12, 11]]], // prettier-ignore
   ['no more', []],

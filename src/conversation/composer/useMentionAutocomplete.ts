@@ -30,6 +30,9 @@ const queryAt = (text: string, caret: number): string | null =>
 
 const withoutAt = (name?: string | null): string => name?.replace(/^@/, '') ?? ''
 
+/** With one of these behind it, a name is another, longer one. */
+const isLonger = /^[\p{L}\p{M}\p{Nd}_-]/u
+
 /** Where the names stand in the text as it is sent. Each person is mentioned once. */
 export function mentionSpans(text: string, picked: readonly Mentioned[]): MentionSpan[] {
   const spans: MentionSpan[] = []
@@ -38,7 +41,7 @@ export function mentionSpans(text: string, picked: readonly Mentioned[]): Mentio
     const isFree = (offset: number) =>
       spans.every((span) => offset + name.length <= span.offset || offset >= span.offset + span.length)
     let offset = text.indexOf(name)
-    while (offset >= 0 && !(/^(?:$|[\s.,!?;:)])/.test(text.slice(offset + name.length)) && isFree(offset)))
+    while (offset >= 0 && (isLonger.test(text.slice(offset + name.length)) || !isFree(offset)))
       offset = text.indexOf(name, offset + 1)
     if (offset >= 0) spans.push({ userId, offset, length: name.length })
   }
