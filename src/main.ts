@@ -11,6 +11,7 @@ import { configureIosKeyboard } from './core/platform/keyboard'
 import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
+import { leaveKeysToInputMethods } from './core/ui/composing'
 import { returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
@@ -19,6 +20,7 @@ async function bootstrapApp(): Promise<void> {
   try {
     installHapticTestHooks()
     refuseStrayFiles()
+    leaveKeysToInputMethods()
     returnFocusAfterWaiting()
     keepTapsApart()
     wire()

@@ -18,6 +18,13 @@ class Person extends Talker {
   isAt = (path: string) => this.page.waitForURL((url) => url.pathname === path)
   searches = (text: string) => this.page.getByRole('searchbox').fill(text)
   searchesFor = () => this.page.getByRole('searchbox').inputValue()
+  isSearching = () => this.page.getByRole('searchbox').evaluate((field) => field.matches(':focus'))
+  /** By an Enter that the input method takes for itself */
+  async choosesSign() {
+    const keyboard = await this.page.context().newCDPSession(this.page)
+    const enter = { key: 'Enter', windowsVirtualKeyCode: 229 }
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter })
+  }
 
   /** Moves a finger over the chat, and lifts it. */
   async drags(name: string, x: number) {
@@ -109,6 +116,17 @@ it('keeps search and filter under an open chat, after which Back closes the sear
   await anna.sees('Ben Carter')
   await anna.goesBack()
   await anna.isAt('/contacts')
+})
+
+it('opens the first chat that was found by Enter, but not by the one that chooses a sign', async () => {
+  const anna = await Person.signsIn('anna', newWorld())
+  await anna.presses('Search')
+  await anna.searches('carter')
+  await expect.poll(async () => (await anna.chats()).length).toBe(1)
+  await anna.choosesSign()
+  expect(await anna.isSearching()).toBe(true)
+  await anna.pressesKey('Enter')
+  await anna.isWith('Ben Carter')
 })
 
 it('shows the chats of last time before anything answers', async () => {

@@ -1,8 +1,15 @@
 // Most phone keyboards compose each word and hand it over at its end, as input methods do with whole sentences.
 import { watch, type Ref } from 'vue'
 
-/** An input method takes this key for itself. Phone keyboards leave Enter to the page, also in the middle of a word. */
-export const isForInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229
+/**
+ * Keeps from the page what an input method takes for itself, such as the Enter that chooses a sign. Phone keyboards leave
+ * Enter to the page, also in the middle of a word.
+ */
+export function leaveKeysToInputMethods(): void {
+  addEventListener('keydown', (event) => event.keyCode === 229 && event.stopImmediatePropagation(), {
+    capture: true,
+  })
+}
 
 /** For a field that is emptied when its text is sent. Answers what ends the word in it: it would be written there again. */
 export function useWordEnd(field: Readonly<Ref<HTMLElement | null>>): () => void {
