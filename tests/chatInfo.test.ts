@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
 import { Talker } from './talker'
 
+const file = (name: string, size: number) => ({
+  name,
+  mimeType: 'application/octet-stream',
+  buffer: Buffer.alloc(size),
+})
+
 class Member extends Talker {
   private readonly panel = (name: string) => this.page.getByRole('dialog', { name }).last()
 
@@ -14,8 +20,7 @@ class Member extends Talker {
     await this.page.getByRole('tab', { name: 'Photos' }).waitFor()
   }
   async sendsFile(name: string) {
-    const file = { name, mimeType: 'application/octet-stream', buffer: Buffer.from('…') }
-    await this.page.locator('input[type=file]').setInputFiles(file)
+    await this.page.locator('input[type=file]').setInputFiles(file(name, 3))
     await this.presses('Send')
   }
   /** The name as it is drawn, from left to right */
@@ -41,13 +46,20 @@ class Member extends Talker {
     await expect.poll(letters).toBe(name)
   }
   /** Completes when the service has it. */
-  async sendsAlbum(...files: string[]) {
+  async sendsAlbum(...files: string[] | ReturnType<typeof file>[]) {
     const posted = this.page.waitForResponse(
       (answer) => answer.request().method() === 'POST' && answer.url().endsWith('/messages'),
     )
     await this.page.locator('input[type=file]').setInputFiles(files)
     await this.presses('Send')
     await posted
+  }
+  /** What stands there beside the day */
+  async seesSizes(sizes: Record<string, string>) {
+    for (const [name, size] of Object.entries(sizes)) {
+      const row = this.page.getByRole('tabpanel').getByRole('listitem').filter({ hasText: name })
+      await expect.poll(async () => (await row.innerText()).match(/[\d.]+ K?B/)?.[0] ?? '').toBe(size)
+    }
   }
   private readonly photos = () => this.page.getByRole('tabpanel').getByRole('button', { name: 'Photo' })
   /** By their widths */
@@ -150,6 +162,15 @@ it('shows each photo of an album that begins with a document, and opens the one 
   const [lake, cat, city] = [1200, 960, 1200]
   await anna.seesPhotos(lake, cat, city)
   await anna.opensPhoto(2, cat)
+})
+
+it('tells the size of each file of an album, and none of an empty one', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.sendsAlbum(file('budget', 1536), file('notes', 0))
+  await anna.looksAtTheChat()
+  await anna.chooses('Files')
+  await anna.seesSizes({ budget: '1.5 KB', notes: '' })
 })
 
 it('shows the end of a file name at its end, whatever invisible signs the name has', async () => {
