@@ -30,6 +30,30 @@ class Owner extends Talker {
       await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
     }
   }
+  /** With a black upper left quarter */
+  async picksPicture() {
+    const base64 = await this.page.evaluate(() => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 200 })
+      canvas.getContext('2d')!.fillRect(0, 0, 100, 100)
+      return canvas.toDataURL().split(',')[1]!
+    })
+    const file = { name: 'quarter.png', mimeType: 'image/png', buffer: Buffer.from(base64, 'base64') }
+    const chooser = this.page.waitForEvent('filechooser')
+    await this.presses('Tap to choose a photo')
+    await (await chooser).setFiles(file)
+  }
+  /** Once the picture has turned */
+  flips = () => this.tapsAgain(this.page.getByRole('button', { name: 'Flip' }))
+  /** How light the upper left quarter of the own picture is, and the one below it */
+  leftQuarters = () =>
+    this.page
+      .getByRole('button', { name: 'Tap to choose a photo' })
+      .locator('img')
+      .evaluate((picture: HTMLImageElement) => {
+        const surface = document.createElement('canvas').getContext('2d')!
+        surface.drawImage(picture, 0, 0, 100, 100)
+        return [25, 75].map((y) => surface.getImageData(25, y, 1, 1).data[0])
+      })
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
   brightness = () =>
@@ -152,4 +176,14 @@ it('hides a name from others as soon as its owner wants it', async () => {
   await anna.opensRow('Nobody')
   await ben.hasNo('Анна Соколова')
   await anna.sees('Others cannot find you in search by name.')
+})
+
+it('mirrors the own picture from left to right, also when it was turned', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID())
+  await anna.presses('Settings')
+  await anna.picksPicture()
+  await anna.presses('Rotate right')
+  await anna.flips()
+  await anna.presses('Done')
+  await expect.poll(anna.leftQuarters).toEqual([0, 255])
 })

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { filterPixels, filtersOf, filterText, neutral, presets } from './filters'
-import { drawPhoto } from './renderPhoto'
+import { drawPhoto, flipped } from './renderPhoto'
 
 const preset = (name: string) => presets.find((one) => one.name === name)!
 
@@ -50,4 +50,10 @@ it('a photo is mirrored as it was taken and then turned, and cut where the frame
   expect(cornerOf(90, false)).toEqual([300, 0])
   expect(cornerOf(90, true)).toEqual([300, 400])
   expect(cornerOf(270, false, 10, 20)).toEqual([-10, 380])
+})
+
+it.each([0, 90, 180, 270])('left and right change places in a photo turned by %i degrees', (degrees) => {
+  const [x, y] = cornerOf(degrees, false)
+  const turn = flipped({ degrees, isMirrored: false })
+  expect(cornerOf(turn.degrees, turn.isMirrored).join()).toBe([300 - x!, y].join())
 })

@@ -14,6 +14,12 @@ export interface PhotoEdit extends Turn {
   filters: readonly Filter[]
 }
 
+/** Left and right change places as they are seen, however the photo was turned before. */
+export const flipped = ({ degrees, isMirrored }: Turn): Turn => ({
+  degrees: (360 - degrees) % 360,
+  isMirrored: !isMirrored,
+})
+
 export const turnedSize = (photo: HTMLImageElement, { degrees }: Turn): Size =>
   degrees % 180 === 0
     ? { width: photo.naturalWidth, height: photo.naturalHeight }
