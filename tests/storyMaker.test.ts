@@ -36,6 +36,23 @@ async function picture(page: Page, color: string, width: number, height: number)
   return { name: `${color}.png`, mimeType: 'image/png', buffer: Buffer.from(base64, 'base64') }
 }
 
+/** Half a second of black */
+async function blackFilm(page: Page) {
+  const base64 = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 160 })
+    const surface = canvas.getContext('2d')!
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' })
+    const film = new Promise<Blob>((done) => (recorder.ondataavailable = ({ data }) => done(data)))
+    recorder.start()
+    const frames = setInterval(() => surface.fillRect(0, 0, 90, 160), 50)
+    setTimeout(() => recorder.stop(), 500)
+    const bytes = new Uint8Array(await (await film).arrayBuffer())
+    clearInterval(frames)
+    return btoa(String.fromCharCode(...bytes))
+  })
+  return { name: 'night.webm', mimeType: 'video/webm', buffer: Buffer.from(base64, 'base64') }
+}
+
 class Maker extends Talker {
   private readonly maker = () => this.page.getByRole('dialog', { name: 'New story' })
   private readonly button = (name: string) => this.maker().getByRole('button', { name, exact: true })
@@ -68,6 +85,18 @@ class Maker extends Talker {
     await this.chooses('Open gallery', 'service/pictures/river.webm')
     await this.seesEditor()
   }
+  async choosesBlackFilm() {
+    await this.chooses('Open gallery', await blackFilm(this.page))
+    await this.seesEditor()
+  }
+  seesFilmPlay = () =>
+    expect
+      .poll(() =>
+        this.stage()
+          .locator('video')
+          .evaluate((film: HTMLVideoElement) => film.videoWidth && !film.paused),
+      )
+      .toBe(true)
   /** It fills the circle of the own stories and stands in its middle, whatever its shape. */
   async hasInCircle(kind: 'img' | 'video') {
     const cover = this.page.getByRole('button', { name: 'Story', exact: true }).locator(kind)
@@ -206,6 +235,13 @@ it('shows a story by the middle of its photo, or by the beginning of a film that
   await grace.does('Publish')
   await grace.isDone()
   await grace.hasInCircle('video')
+})
+
+it('shows a film on the stage though it begins black', async () => {
+  const anna = await Maker.signsIn('anna', crypto.randomUUID())
+  await anna.beginsStory()
+  await anna.choosesBlackFilm()
+  await anna.seesFilmPlay()
 })
 
 it('refuses a photo that the browser cannot draw, and publishes the story without it', async () => {

@@ -15,6 +15,8 @@ export interface StoryDraft {
   file: File
   /** What the stage shows; empty while there is no picture */
   previewUrl: string
+  /** It is the video itself, which gave no picture. */
+  previewIsVideo?: boolean
   previewLoading: boolean
   edits: StoryEdits
   caption: string
@@ -47,17 +49,18 @@ export function useStoryDraft() {
   }
 
   /** The picture may come when nobody waits for it any more. */
-  function show(one: StoryDraft, previewUrl: string): void {
+  function show(one: StoryDraft, previewUrl: string, isVideo?: boolean): void {
     if (draft.value !== one) return void release(previewUrl)
     release(one.previewUrl)
     one.previewUrl = previewUrl
+    one.previewIsVideo = isVideo
     one.previewLoading = false
   }
 
   async function showPoster(one: StoryDraft): Promise<void> {
-    const { url, videoSrcUrl } = await extractVideoPoster(one.file)
-    if (url !== videoSrcUrl) release(videoSrcUrl)
-    show(one, url)
+    const { url, videoSrcUrl, isVideoSrc } = await extractVideoPoster(one.file)
+    if (!isVideoSrc) release(videoSrcUrl)
+    show(one, url, isVideoSrc)
   }
 
   function setPhoto(one: StoryDraft, photo: File): void {
