@@ -57,6 +57,7 @@ export function fileAnswer(media: Media, range: string | undefined): Answer {
     'Content-Type': media.mimeType,
     'Accept-Ranges': 'bytes',
     'Cache-Control': 'private, max-age=3600',
+    ETag: `"${media.id}"`, // players keep parts of a film only if they can tell which film it is
     // Somebody's upload must not run as a page of this origin.
     'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
     'X-Content-Type-Options': 'nosniff',

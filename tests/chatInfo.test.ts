@@ -78,6 +78,17 @@ class Member extends Talker {
     const photo = this.page.locator('.media:not([inert]) img').last()
     await expect.poll(() => photo.evaluate((shown) => (shown as HTMLImageElement).naturalWidth)).toBe(width)
   }
+  seesFilm = () =>
+    expect
+      .poll(() =>
+        this.page
+          .getByRole('tabpanel')
+          .getByRole('button', { name: 'Video' })
+          .first()
+          .locator('video')
+          .evaluate((film: HTMLVideoElement) => film.videoWidth),
+      )
+      .toBeGreaterThan(0)
   chooses = (tab: string) => this.page.getByRole('tab', { name: tab }).click()
   picks = (item: string) => this.page.getByRole('menuitem', { name: item }).click()
   async answers(label: string) {
@@ -162,6 +173,15 @@ it('shows each photo of an album that begins with a document, and opens the one 
   const [lake, cat, city] = [1200, 960, 1200]
   await anna.seesPhotos(lake, cat, city)
   await anna.opensPhoto(2, cat)
+})
+
+it('shows a film without a picture of its own by its beginning', async () => {
+  const anna = await Member.signsIn('anna', crypto.randomUUID())
+  await anna.opens('Ben Carter')
+  await anna.sendsAlbum('service/pictures/river.webm')
+  await anna.looksAtTheChat()
+  await anna.chooses('Videos')
+  await anna.seesFilm()
 })
 
 it('tells the size of each file of an album, and none of an empty one', async () => {

@@ -1,4 +1,5 @@
 // Tells many elements when they come to the screen and when they leave it, with one observer for all of them.
+import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
 type Listener = (isThere: boolean) => void
 
@@ -24,3 +25,12 @@ function createWatcher(options: IntersectionObserverInit & { scrollMargin?: stri
 export const watchNearScreen = createWatcher({ rootMargin: '300px', scrollMargin: '300px' })
 /** The same for when it can be seen. */
 export const watchOnScreen = createWatcher({ threshold: 0.01 })
+
+/** Whether this element of the calling component can be seen */
+export function useOnScreen(element: Readonly<Ref<Element | null>>): Readonly<Ref<boolean>> {
+  const isSeen = ref(false)
+  let stop: (() => void) | undefined
+  onMounted(() => (stop = watchOnScreen(element.value!, (isThere) => (isSeen.value = isThere))))
+  onBeforeUnmount(() => stop?.())
+  return isSeen
+}
