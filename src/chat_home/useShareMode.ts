@@ -9,7 +9,7 @@ import {
 } from '@/conversation/composer/composerStore'
 import { splitLongText } from '@/conversation/composer/splitLongText'
 import { uploadChatMedia, type MediaUploadResult } from '@/data/mediaApi'
-import { withMeasures } from '@/messages/videoPoster'
+import { withMeasures } from '@/messages/measures'
 import { postMediaMessage } from '@/messages/repository/mediaPosts'
 import { quickPostText } from '@/messages/repository/messages'
 import { postMediaOf } from '@/social/posts/postsApi'

@@ -1,9 +1,8 @@
 // What a video that somebody picked tells of itself: a still picture for the preview and the bubble, its size and length.
-// The size of a photo is measured here, too.
 import { waitAtMost } from '@/core/async'
-import { mediaDebugLog, mediaDebugWarn, shortUrlForLog, type MediaUploadResult } from '@/data/mediaApi'
+import { mediaDebugLog, mediaDebugWarn, shortUrlForLog } from '@/data/mediaApi'
 
-interface Measures {
+export interface Measures {
   width?: number
   height?: number
   durationSeconds?: number
@@ -19,7 +18,7 @@ export interface VideoPoster extends Measures {
 /** Some web views never report what they have done. */
 const eventMs = 12_000
 const frameMs = 1000
-const measureMs = 3000
+export const measureMs = 3000
 
 async function waitFor(video: HTMLVideoElement, event: string, readyState?: number): Promise<void> {
   if (readyState !== undefined && video.readyState >= readyState) return
@@ -101,7 +100,7 @@ function release(video: HTMLVideoElement): void {
   video.load()
 }
 
-async function measureVideo(file: Blob): Promise<Measures> {
+export async function measureVideo(file: Blob): Promise<Measures> {
   const video = document.createElement('video')
   const address = URL.createObjectURL(file)
   Object.assign(video, { muted: true, playsInline: true, preload: 'metadata', src: address })
@@ -110,35 +109,6 @@ async function measureVideo(file: Blob): Promise<Measures> {
   release(video)
   URL.revokeObjectURL(address)
   return measures
-}
-
-/** As it is seen: phones store an upright photo lying, with a note that it is to be turned. */
-export async function measurePhoto(file: Blob): Promise<Measures> {
-  const photo = new Image()
-  photo.src = URL.createObjectURL(file)
-  await waitAtMost(measureMs, new Promise((settled) => (photo.onload = photo.onerror = settled)))
-  URL.revokeObjectURL(photo.src)
-  return { width: photo.naturalWidth || undefined, height: photo.naturalHeight || undefined }
-}
-
-const measuring = { image: measurePhoto, video: measureVideo, audio: null, file: null }
-
-/** Not every service measures films, or photos as they are seen: what is `known` here or read from the file counts first. */
-export async function withMeasures(
-  upload: MediaUploadResult,
-  file: Blob,
-  known: Measures = {},
-): Promise<MediaUploadResult> {
-  const measure = measuring[upload.media_type]
-  const isKnown = measure === measurePhoto ? known.width : upload.duration_seconds || known.durationSeconds
-  const { width, height, durationSeconds } =
-    measure && !isKnown ? await measure(file).catch(() => known) : known
-  return {
-    ...upload,
-    width: width || upload.width,
-    height: height || upload.height,
-    duration_seconds: upload.duration_seconds || durationSeconds,
-  }
 }
 
 /** Never fails: a video that gives no picture is its own preview. */

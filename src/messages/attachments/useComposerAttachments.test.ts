@@ -3,7 +3,7 @@ import { resetUserData } from '@/core/userDataReset'
 import { extractVideoPoster, type VideoPoster } from '@/messages/videoPoster'
 import { useComposerAttachments } from './useComposerAttachments'
 
-vi.mock('@/messages/videoPoster', () => ({ extractVideoPoster: vi.fn() }))
+vi.mock('@/messages/videoPoster', { spy: true })
 
 /** Addresses that were made, and each that was given back */
 let made = 0

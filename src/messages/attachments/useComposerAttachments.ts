@@ -5,8 +5,9 @@ import { convertHeicToJpeg, isHeicFile } from '@/core/heic'
 import { isVideoUploadUiV2Enabled } from '@/core/settings'
 import { onUserDataReset } from '@/core/userDataReset'
 import { mediaDebugLog, mediaDebugWarn } from '@/data/mediaApi'
+import { measurePhoto } from '@/messages/measures'
 import { isVideoMimeType, type PendingAttachment } from '@/messages/pendingAttachment'
-import { extractVideoPoster, measurePhoto } from '@/messages/videoPoster'
+import { extractVideoPoster } from '@/messages/videoPoster'
 
 export const maxFileMegabytes = 250
 export const isSizeTooLarge = (bytes: unknown): boolean =>

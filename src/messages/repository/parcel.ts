@@ -9,8 +9,8 @@ import {
   type MediaUploadResult,
 } from '@/data/mediaApi'
 import type { Message, MessageType } from '@/data/types'
+import { withMeasures } from '../measures'
 import { maxVoiceBytes } from '../messageRules'
-import { withMeasures } from '../videoPoster'
 import { postMediaMessage, postVoiceMessage, type VoiceNote } from './mediaPosts'
 import { postTurns } from './turns'
 import { allUploaded, beingPosted } from './uploadPhase'
