@@ -1,13 +1,20 @@
 import { createPinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
+import { signMedia } from '@/data/mediaApi'
+import { signRefused } from '@/data/signedMedia'
 import { useMediaViewer, type ViewerItem } from './useMediaViewer'
 import ViewerScreen from './ViewerScreen.vue'
 
-vi.mock('@/data/signedMedia', () => ({
-  ensureSignedUrl: async () => true,
-  signedUrl: (id: string) => `https://media.example/${id}`,
+vi.mock(import('@/data/mediaApi'), async (original) => ({
+  ...(await original()),
+  signMedia: vi.fn(async (id: string) => signed(id)),
 }))
+const signed = (id: string) => ({
+  accessUrl: `https://media.example/${id}`,
+  expiresAtMs: Infinity,
+  mimeType: 'image/jpeg',
+})
 
 vi.mock('../mediaCache', () => ({
   getCachedMediaEntry: async (id: string) => (id === 'kept' ? { url: 'file:kept' } : null),
@@ -82,6 +89,23 @@ it('offers what the browser cannot draw as a file, and goes on to the next with 
   link.focus()
   await press('ArrowRight')
   expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
+})
+
+it.each([
+  ['its address', () => Promise.reject(new Error('offline'))],
+  ['the photo', async () => signed('before')],
+])('shows a photo after an outage that kept away %s', async (lost, sign) => {
+  vi.mocked(signMedia).mockImplementation(sign)
+  await open([{ key: 'a', media_id: lost }])
+  await settled()
+  shown().querySelector('img:last-child')?.dispatchEvent(new Event('error'))
+  await settled()
+  expect(address()).toBeUndefined()
+
+  vi.mocked(signMedia).mockResolvedValue(signed('after'))
+  signRefused()
+  await settled()
+  expect(address()).toBe('https://media.example/after')
 })
 
 it('keeps the index inside the list, and takes no items once it is closed', () => {
