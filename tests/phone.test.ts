@@ -21,6 +21,27 @@ class Owner extends Talker {
         return 844 - y - height
       })
       .toBeGreaterThan(keyboardHeight)
+  async beginsGroup() {
+    await this.presses('New chat')
+    await this.page.getByRole('button', { name: 'Create a group' }).click()
+  }
+  async beginsPost(group: string) {
+    await this.page.getByRole('button', { name: group }).first().click()
+    await this.presses("What's new?")
+  }
+  goesTo = (label: string) => this.page.getByLabel(label, { exact: true }).last().focus()
+  /** All of the field that has the focus: neither the keyboard nor a button lies over it. */
+  async seesField(keyboardHeight: number) {
+    await this.page.locator('html:not(.kb-shifted)').waitFor() // the keyboard has arrived
+    const isSeen = () =>
+      this.page.evaluate((covered) => {
+        const field = document.activeElement!
+        const { left, top, bottom } = field.getBoundingClientRect()
+        const isAt = (y: number) => document.elementFromPoint(left + 20, y) === field
+        return bottom <= innerHeight - covered && isAt(top + 1) && isAt(bottom - 1)
+      }, keyboardHeight)
+    await expect.poll(isSeen).toBe(true)
+  }
   connects = () => this.page.waitForEvent('websocket')
   /** Answers how to learn of the connections made since. */
   countsConnections() {
@@ -146,6 +167,26 @@ it('closes a chat with Back before it closes the app, and opens one from its not
   phone.answers('NotificationState', { consumePendingOpenConversation: () => ({ conversationId: chat }) })
   await anna.reloads()
   await anna.isWith('Ben Carter')
+})
+
+it.each([
+  { held: 'on its side', viewport: { width: 667, height: 375 }, keyboardHeight: 200 },
+  { held: 'upright', viewport: { width: 320, height: 568 }, keyboardHeight: 260 },
+])('shows the whole field above the keyboard of a small phone held $held', async (held) => {
+  const { viewport, keyboardHeight } = held
+  const phone = new Phone('ios')
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone, viewport })
+  await anna.beginsGroup()
+  await anna.goesTo('Search')
+  await phone.tells('Keyboard.keyboardWillShow', { keyboardHeight })
+  await anna.seesField(keyboardHeight)
+  await anna.goesTo('Name')
+  await anna.seesField(keyboardHeight)
+  await phone.tells('Keyboard.keyboardWillHide')
+  await anna.presses('Back')
+  await anna.beginsPost('Board games')
+  await phone.tells('Keyboard.keyboardWillShow', { keyboardHeight })
+  await anna.seesField(keyboardHeight)
 })
 
 it('keeps its connection for as long as the phone stays in one network', async () => {

@@ -1,5 +1,5 @@
 // How much of the screen's bottom the software keyboard covers, or a panel that takes its place.
-import { onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
 import {
   keyboardAnimMs,
   moveInset,
@@ -251,6 +251,15 @@ export function useKeyboardVisible(): Readonly<Ref<boolean>> {
 export function useKeyboardInset(): Readonly<Ref<number>> {
   startTracking()
   return readonly(inset)
+}
+
+/** The keyboard lies over the page. Once it has arrived, the field in this part of the page comes up from under it. */
+export function useFieldInSight(part: () => Element | null): void {
+  const show = () => {
+    const field = document.activeElement
+    if (part()?.contains(field)) field?.scrollIntoView({ block: 'nearest' })
+  }
+  watch(useKeyboardVisible(), (isVisible) => isVisible && setTimeout(show, keyboardAnimMs()))
 }
 
 /** When the user, and not `hideKeyboard`, puts the keyboard away. Ends with the calling component. */
