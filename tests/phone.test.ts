@@ -97,6 +97,8 @@ class Owner extends Talker {
     await this.choosesPicture('Change group photo', file)
     await this.sees('Photo updated')
   }
+  /** As on an iPhone whose canvases have filled their memory */
+  drawsNothing = () => this.page.evaluate(() => void (HTMLCanvasElement.prototype.getContext = () => null))
   /** As iPhones up to iOS 17 do */
   drawsNothingLarge = () =>
     this.page.evaluate(() => {
@@ -216,16 +218,33 @@ it('reads the code of somebody else with an iPhone', async () => {
   await anna.isAt(/profile\/u-103$/)
 })
 
+const largePhoto = {
+  name: 'lake.svg',
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="4200" height="4000" style="background:#fff"/>',
+  ),
+}
+
+it('says that an iPhone has no room left to draw the own picture', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone: new Phone('ios') })
+  await anna.presses('Settings')
+  await anna.drawsNothing()
+  await anna.choosesPicture('Tap to choose a photo', largePhoto)
+  await anna.sees('Не удалось загрузить фото')
+  const photo = { name: 'cat.jpg', mimeType: 'image/jpeg', buffer: readFileSync('service/pictures/cat.jpg') }
+  await anna.changesOwnPicture(photo)
+  await anna.sees("Couldn't save")
+})
+
 it('turns photos that are larger than what an iPhone draws', async () => {
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="4200" height="4000" style="background:#fff"/>'
-  const photo = { name: 'lake.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
   const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone: new Phone('ios') })
   await anna.drawsNothingLarge()
   await anna.opens('Ben Carter')
-  await anna.editsPhoto(photo)
+  await anna.editsPhoto(largePhoto)
   await anna.leaves()
   await anna.presses('Settings')
-  await anna.changesOwnPicture(photo)
+  await anna.changesOwnPicture(largePhoto)
   await anna.isShownInWhite()
 })
 

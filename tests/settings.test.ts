@@ -54,6 +54,9 @@ class Owner extends Talker {
         surface.drawImage(picture, 0, 0, 100, 100)
         return [25, 75].map((y) => surface.getImageData(25, y, 1, 1).data[0])
       })
+  /** Keys go on from there. */
+  isOn = (button: string) =>
+    this.page.getByRole('button', { name: button }).and(this.page.locator(':focus')).waitFor()
   isAt = (path: string) => this.page.waitForURL(`**${path}`)
   /** How light the page is drawn, from 0 to 255. */
   brightness = () =>
@@ -136,6 +139,16 @@ it('keeps a new nickname when the name is changed after it, on every device', as
   for (const device of [phone, laptop]) {
     await device.sees('Анюта')
     await device.sees('@annushka')
+  }
+})
+
+it('goes on from the own picture each time that its editor closes', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID())
+  await anna.presses('Settings')
+  for (const end of ['Close', 'Close', 'Done']) {
+    await anna.picksPicture()
+    await anna.presses(end)
+    await anna.isOn('Tap to choose a photo')
   }
 })
 
