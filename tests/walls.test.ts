@@ -268,11 +268,13 @@ it('has each comment once, though its answer was lost or came after a reload', a
   await anna.hasBegunComment('')
 })
 
-it('takes a picture that is dropped on it, and no folder', async () => {
+it('takes a picture that is dropped on it, and no folder, then what is typed', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
   await anna.drops('.', 'lake.jpg')
   await anna.hasPictures(1)
+  await anna.composes('Our lake')
+  await anna.hasWritten('Our lake')
 })
 
 it('publishes what is forwarded to a group, and tells its members until they have read it', async () => {
