@@ -47,11 +47,8 @@ class Caller extends Talker {
 
   rings = (name: string) => this.page.getByRole('dialog', { name }).getByText('Incoming call…').waitFor()
   isQuiet = () => this.call().waitFor({ state: 'detached' })
-  /** Without being told how the call ended, which its user knows */
-  async ringsNoMore() {
-    await this.page.getByText('Incoming call…').waitFor({ state: 'detached' })
-    await this.isUndisturbed()
-  }
+  /** Without being told for seconds how the call ended, which its user knows */
+  ringsNoMore = () => this.call().waitFor({ state: 'detached', timeout: 4000 })
   isUndisturbed = async () => expect(await this.call().count()).toBe(0)
   /** How the call ended; then its screen is closed. */
   async isTold(reason: string) {

@@ -183,6 +183,17 @@ it('rings in no window for what was answered or declined in another, and for the
   }
 })
 
+it('tells of a declined call in one window alone, also where another hears of its end first', async () => {
+  const beside = calls
+  beside.onCallInvite(bens)
+  startAnew()
+  calls.onCallInvite(bens)
+  calls.rejectCall()
+  beside.onCallHangUp(bens)
+  await vi.waitFor(() => expect(beside.stage).toBe('idle'))
+  expect(calls.stage).toBe('ended')
+})
+
 it('names a caller as their profile does where the service hides the name', async () => {
   fakeService(() => ({ status: 200, body: { data: [{ id: 'ben', nickname: 'ben' }] } }))
   const app = createApp(CallOverlay)

@@ -114,7 +114,8 @@ export const useCallsStore = defineStore('calls', () => {
   const settled = new BroadcastChannel('parlivo-settled-call')
   settled.onmessage = ({ data }) => {
     pastCallIds.add(data)
-    if (stage.value === 'incoming' && data === call.callId) reset()
+    // Its end may have been heard of first.
+    if (['incoming', 'ended'].includes(stage.value) && data === call.callId) reset()
   }
 
   // Media
