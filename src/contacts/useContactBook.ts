@@ -41,7 +41,7 @@ export function useContactBook() {
   const isSearch = computed(() => wanted.value.length >= searchedFrom)
   const shown = computed(() => {
     const all = mergeContactLists(book.value, imported.value)
-    const known = all.filter(({ user }) => contactMatchesQuery(user, wanted.value))
+    const known = wanted.value ? all.filter(({ user }) => contactMatchesQuery(user, wanted.value)) : all
     const sorted = sortContacts(known, aliasOf)
     return isSearch.value ? mergeContactLists(sorted, found.value) : sorted
   })
