@@ -17,6 +17,8 @@ export interface CallMediaRoomHandlers {
   onError: (error: unknown) => void
   /** It was unplugged or forbidden, and there is no other. */
   onMicLost: () => void
+  /** It could not be turned on, or was taken away while it was on. */
+  onCameraLost: () => void
   onLocalVideo: (track: CallVideoTrack | null) => void
   onRemoteVideo: (identity: string, track: CallVideoTrack | null) => void
 }
@@ -161,8 +163,16 @@ export class CallMediaRoom {
       await change
     } catch (error) {
       if (this.join === join) console.error('[call] camera error:', error)
+      this.loseCamera(join)
     }
     if (this.join === join) this.handlers.onLocalVideo(join.camera.live)
+  }
+
+  private loseCamera(join: Join): void {
+    if (this.join !== join || !join.camera.isWanted) return
+    join.camera.isWanted = false
+    this.handlers.onLocalVideo(null)
+    this.handlers.onCameraLost()
   }
 
   private fail(join: Join | null, error: unknown): void {
@@ -204,7 +214,8 @@ export class CallMediaRoom {
           void this.setMicEnabled(false)
           this.handlers.onMicLost()
         }
-        if (isLocal || !isCamera(publication)) return
+        if (!isCamera(publication)) return
+        if (isLocal) return this.loseCamera(join)
         if (publication.track) join.pictures.set(identity, publication.track)
         show(identity, null)
       })

@@ -423,6 +423,35 @@ it('becomes a video call when the other one turns the camera on, without showing
   expect([calls.endedReason, calls.remoteVideoTrack, voices()]).toEqual(['error', null, 0])
 })
 
+it('goes on without a camera that is in use or unplugged, says so, and turns it on when it is there again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const shown = () => [calls.stage, calls.cameraOn, calls.isCameraLost, calls.localVideoTrack !== null]
+  reach.active()
+  await later()
+  state.slow = 'permission'
+  calls.enableVideo()
+  await state.settle(new DOMException('Could not start video source', 'NotReadableError'))
+  expect(shown()).toEqual(['active', false, true, false])
+
+  state.slow = null
+  calls.toggleCamera()
+  await later()
+  expect(shown()).toEqual(['active', true, false, true])
+  const goesOff = () => {
+    state.tracks.at(-1)!.isMuted = true
+    state.rooms[0]!.tell('trackMuted', { kind: 'video', source: 'camera' }, { identity: 'me', isLocal: true })
+  }
+  goesOff()
+  expect(shown()).toEqual(['active', false, true, false])
+  calls.toggleCamera()
+  await later()
+  expect(shown()).toEqual(['active', true, false, true])
+  calls.toggleCamera()
+  goesOff()
+  await later()
+  expect(shown()).toEqual(['active', false, false, false])
+})
+
 it('does not ring for ever when the line is gone and nothing more is heard', () => {
   vi.useFakeTimers()
   try {

@@ -47,6 +47,8 @@ interface Call {
   micMuted: boolean
   /** Only matters in a video call */
   cameraOn: boolean
+  /** It went off by itself, or never came on. */
+  isCameraLost: boolean
   cameraFacing: CameraFacing
   mediaState: CallMediaState
   /** No screen shows it. */
@@ -74,6 +76,7 @@ const noCall = (): Call => ({
   endedDurationMs: null,
   micMuted: false,
   cameraOn: true,
+  isCameraLost: false,
   cameraFacing: 'user',
   mediaState: 'idle',
   mediaError: null,
@@ -129,6 +132,7 @@ export const useCallsStore = defineStore('calls', () => {
     onDisconnected: () => failMedia('disconnected'),
     onError: failMedia,
     onMicLost: () => void (call.micMuted = true),
+    onCameraLost: () => void Object.assign(call, { cameraOn: false, isCameraLost: true }),
     onLocalVideo: (track) => void (call.localVideoTrack = track),
     onRemoteVideo(identity, track) {
       const tracks = new Map(call.remoteVideoTracks)
@@ -377,6 +381,7 @@ export const useCallsStore = defineStore('calls', () => {
     },
     toggleCamera(): void {
       call.cameraOn = !call.cameraOn
+      call.isCameraLost = false
       void room.setCameraEnabled(call.mode === 'video' && call.cameraOn)
     },
     async switchCamera(): Promise<void> {

@@ -204,7 +204,10 @@ it('neither shows nor hears anybody after the room, and joins none during a call
   await join()
   await voice.toggleCamera()
   room().tell('trackMuted', { source: 'microphone' }, { isLocal: true }) // unplugged
-  expect([voice.cameraEnabled, voice.muted, soundsOn()]).toEqual([true, true, 1])
+  expect([voice.cameraEnabled, voice.muted, soundsOn(), voice.error]).toEqual([true, true, 1, null])
+  state.tracks.at(-1)!.isMuted = true
+  room().tell('trackMuted', { source: 'camera' }, { isLocal: true })
+  expect([voice.cameraEnabled, voice.error !== null]).toEqual([false, true])
   useCallsStore().startCall('ben')
   await join()
   expect([voice.activeChannelId, state.rooms.length]).toEqual([null, 1])

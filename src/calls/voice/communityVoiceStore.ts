@@ -146,8 +146,10 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
       .on('trackMuted', (publication, { isLocal }) => {
         if (!isLocal) return look()
         // Unplugged, forbidden, or taken by another app
-        if (isCamera(publication)) showOwnCamera(here)
-        else if (here.microphone.isWanted) void setMuted(true)
+        if (!isCamera(publication)) return void (here.microphone.isWanted && setMuted(true))
+        showOwnCamera(here)
+        if (here.camera.isWanted) fail(t('messenger.communities.voiceCameraFailed'))
+        here.camera.isWanted = false
       })
       .on('trackSubscribed', (track, { source }, { identity }) => {
         if (String(track.kind) === 'audio')
