@@ -30,6 +30,7 @@ beforeEach(() => {
   const profiles = usePeerProfilesStore()
   vi.spyOn(profiles, 'ensure').mockResolvedValue()
   vi.spyOn(profiles, 'getProfile').mockImplementation((id) => people[id] as PeerProfile)
+  vi.spyOn(profiles, 'nameFor').mockImplementation((id) => people[id]?.name ?? null)
   vi.mocked(fetchParticipants)
     .mockReset()
     .mockResolvedValue(Object.keys(people).map((id) => ({ id })))
@@ -71,6 +72,7 @@ it.each<[string, string, string[], string?]>([
   ['group', '@b c', []],
   ['direct', '@', []],
   ['community', '@', ['Big Ben', 'grace'], '@Big Ben '], // by the names that they have there
+  ['community', '@riv', ['Big Ben'], '@Big Ben '], // and by those above their messages
 ])('suggests in a %s chat for "%s": %s', async (type, written, expected, inserted) => {
   vi.spyOn(useCommunitiesStore(), 'loadMembers').mockResolvedValue()
   vi.spyOn(useCommunitiesStore(), 'members').mockReturnValue([

@@ -6,7 +6,7 @@ import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
 import { matchesSearch } from '@/core/texts/search'
-import { profileDisplayName, usePeerProfilesStore } from '@/data/peerProfiles'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
 import type { Conversation, MentionSpan } from '@/data/types'
 import { useComposerStore, type Mentioned } from './composerStore'
 
@@ -85,11 +85,10 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
 
   const candidates = computed(() =>
     people.value.flatMap(({ user_id: userId, nickname: memberName }): MentionCandidate | [] => {
-      const profile = profiles.getProfile(userId)
       const nameHere = withoutAt(memberName?.trim())
-      const name = nameHere || withoutAt(profileDisplayName(profile))
+      const name = nameHere || withoutAt(profiles.nameFor(userId))
       if (!name || userId === currentUser.value?.id) return []
-      const nickname = profile?.username ?? null
+      const nickname = profiles.getProfile(userId)?.username ?? null
       // Other names are the writer's own for them, or only for their friends.
       const label = nameHere || nickname || t('messenger.conversation.mentionAnonymous')
       return { userId, label, name, nickname }
@@ -99,7 +98,7 @@ export function useMentionAutocomplete({ text, conversation, caret }: Options) {
     const wanted = query.value
     if (wanted === null || isClosed.value) return []
     return candidates.value
-      .filter(({ name, nickname }) => matchesSearch(wanted, name, nickname))
+      .filter(({ userId, name, nickname }) => matchesSearch(wanted, name, nickname, profiles.nameFor(userId)))
       .slice(0, mostSuggestions)
   })
 
