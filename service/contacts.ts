@@ -37,9 +37,14 @@ function befriend(world: World, one: Person, other: Person) {
   tellBooksChanged(world, one, other)
 }
 
+/** People write the same number in many ways; the last nine digits tell them apart. */
+const ending = (phone: string) => phone.replace(/\D/g, '').slice(-9)
+
 const matches = (person: Person, viewer: Person, wanted: string) =>
   (maySee('nickname', person, viewer) && person.nickname.toLowerCase().includes(wanted.replace(/^@/, ''))) ||
-  (maySee('name', person, viewer) && `${person.firstName} ${person.lastName}`.toLowerCase().includes(wanted))
+  (maySee('name', person, viewer) &&
+    `${person.firstName} ${person.lastName}`.toLowerCase().includes(wanted)) ||
+  (maySee('phone', person, viewer) && person.phone !== '' && ending(person.phone) === ending(wanted))
 
 export const contactRoutes = [
   signedIn('GET /v1/users/contacts/book', ({ world, me }) => ({
@@ -66,8 +71,6 @@ export const contactRoutes = [
     }
   }),
   signedIn('POST /v1/users/contacts/match', ({ world, me, body }) => {
-    // Phone books write the same number in many ways; the last nine digits tell them apart.
-    const ending = (phone: string) => phone.replace(/\D/g, '').slice(-9)
     const phones = new Set(texts(body.phones).map(ending))
     return {
       data: [...world.people.values()]

@@ -34,6 +34,17 @@ it('opens the socket for one ticket once, and shows who is there', async () => {
   expect(await presence()).toBe(false)
 })
 
+it('finds people by their number, however it is written, unless they hide it', async () => {
+  const finds = async (nickname: string, number: string) => {
+    const who = await signIn(nickname, 'numbers')
+    const answer = await who.send(`GET /v1/users/contacts/search?q=${encodeURIComponent(number)}`)
+    return answer.body.data.length
+  }
+  for (const number of ['+79990000101', '8 (999) 000-01-01', '999 000 01 01'])
+    expect([number, await finds('ben', number)]).toEqual([number, 1])
+  expect(await finds('yanka', '+79990000101')).toBe(0) // only friends see it
+})
+
 it('takes the network away from one person and gives it back', async () => {
   const world = 'silence'
   const [anna, ben] = [await signIn('anna', world), await signIn('ben', world)]
