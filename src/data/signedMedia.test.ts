@@ -13,6 +13,16 @@ import {
 } from './signedMedia'
 import { usePicture } from './usePicture'
 
+vi.mock('./realtime/tryAgain', () => {
+  const waiting = new Set<() => unknown>()
+  return {
+    tryAgainWhileConnected(read: () => unknown) {
+      if (!waiting.has(read)) setTimeout(() => waiting.delete(read) && read(), 3000)
+      waiting.add(read)
+    },
+  }
+})
+
 const hour = 3_600_000
 /** How far the clock of the service goes before that of the device */
 let ahead = 0
@@ -110,8 +120,32 @@ it('signs a long list of avatars a few at a time, and leaves one alone that was 
   await vi.waitFor(() => expect(asked).toHaveLength(50))
   await vi.advanceTimersByTimeAsync(10)
   faces.forEach(drawnAvatarUrl)
-  await vi.advanceTimersByTimeAsync(10)
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(asked).toHaveLength(50)
+})
+
+it('asks an ill service for a few pictures until it is well, and then for all', async () => {
+  asked = fakeService(() => ({ status: 500 }))
+  const faces = Array.from({ length: 50 }, (_, index) => `face ${index}`)
+  faces.forEach(drawnAvatarUrl)
+  await vi.advanceTimersByTimeAsync(9500)
+  expect(asked).toHaveLength(50 + 3 * 4)
+  asked = fakeService(signs)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(faces.filter((id) => !signedUrl(id, 'thumbnail'))).toEqual([])
+  expect(asked).toHaveLength(50)
+})
+
+it('asks for a file that did not load once more, and again over the next connection', async () => {
+  const icon = usePicture(() => 'icon')
+  const look = async (ms: number) => {
+    if (icon.picture.value) icon.onBroken()
+    await vi.advanceTimersByTimeAsync(ms)
+    return icon.picture.value
+  }
+  expect([await look(2000), await look(2000), await look(60_000)]).toEqual([null, 'icon', null])
+  signRefused()
+  expect(icon.picture.value).toBe('icon')
 })
 
 it('shows the pictures that a lost connection kept away once it is back', async () => {

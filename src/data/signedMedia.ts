@@ -3,7 +3,9 @@
 import { shallowReactive, toRaw } from 'vue'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isOutage } from './chatTransport'
 import { signMedia, type SignedMediaAccess, type SignOptions } from './mediaApi'
+import { tryAgainWhileConnected } from './realtime/tryAgain'
 
 export type MediaVariant = 'file' | 'thumbnail' | 'preview96' | 'preview128'
 
@@ -29,6 +31,10 @@ const addresses = shallowReactive(new Map<string, Address>())
 const underWay = new Map<string, Promise<boolean>>()
 /** What could not be signed or loaded, and when */
 const refused = new Map<string, number>()
+/** Of these, what an outage kept from being signed */
+const unanswered = new Set<string>()
+/** What has a picture that did not load tried again */
+const broken = new Set<() => void>()
 
 const keyOf = (mediaId: string, variant: MediaVariant) => `${variant} ${mediaId}`
 
@@ -56,8 +62,13 @@ async function sign(mediaId: string, variant: MediaVariant): Promise<boolean> {
     keep(key, { ...address, expiresAtMs: expiryHere(address.expiresAtMs) })
     refused.delete(key)
     return true
-  } catch {
-    if (holds()) refused.set(key, Date.now())
+  } catch (error) {
+    if (!holds()) return false
+    refused.set(key, Date.now())
+    if (isOutage(error)) {
+      unanswered.add(key)
+      tryAgainWhileConnected(signUnanswered)
+    }
     return false
   }
 }
@@ -134,14 +145,29 @@ async function signWanted(): Promise<void> {
   signers += 1
   for (const key of wanted) {
     wanted.delete(key)
-    const space = key.indexOf(' ')
-    await ensureSignedUrl(key.slice(space + 1), key.slice(0, space) as MediaVariant)
+    await ensureKey(key)
   }
   signers -= 1
 }
 
-/** A picture did not load from this address: it gets another one once the connection is back. */
-export function reportBroken(address: string | null): void {
+function ensureKey(key: string): Promise<boolean> {
+  const space = key.indexOf(' ')
+  return ensureSignedUrl(key.slice(space + 1), key.slice(0, space) as MediaVariant)
+}
+
+/** A few go ahead: an ill service is not asked for hundreds again and again. */
+async function signUnanswered(): Promise<void> {
+  const first = [...unanswered].slice(0, signersAtOnce)
+  for (const key of first) unanswered.delete(key)
+  await Promise.all(first.map(ensureKey))
+  if (first.every((key) => unanswered.has(key))) return // the next time it is the others' turn
+  unanswered.forEach(want)
+  unanswered.clear()
+}
+
+/** A picture did not load from this address: it gets another one, and is tried again, once the connection is back. */
+export function reportBroken(address: string | null, again?: () => void): void {
+  if (again) broken.add(again)
   for (const [key, { accessUrl }] of toRaw(addresses)) if (accessUrl === address) refused.set(key, Date.now())
 }
 
@@ -153,6 +179,8 @@ export function signRefused(): void {
     toRaw(addresses).delete(key)
     want(key)
   }
+  broken.forEach((tryAgain) => tryAgain())
+  broken.clear()
 }
 
 onUserDataReset(() => {
@@ -160,4 +188,6 @@ onUserDataReset(() => {
   underWay.clear()
   wanted.clear()
   refused.clear()
+  unanswered.clear()
+  broken.clear()
 })

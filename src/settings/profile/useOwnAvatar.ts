@@ -1,11 +1,12 @@
 // The own picture, and another one in its place.
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { authApi } from '@/core/session/authApi'
 import { acceptOwnChanges, currentUser, fetchCurrentUser, ownAccount } from '@/core/session/useAuth'
 import { toast } from '@/core/ui/toast'
 import { uploadMediaFile } from '@/data/mediaApi'
 import { readCachedOwnProfile } from '@/data/profileCache'
-import { resolveAvatarUrl, signedThumbnailUrl } from '@/data/signedMedia'
+import { signedThumbnailUrl } from '@/data/signedMedia'
+import { useAvatarUrl } from '@/data/usePicture'
 
 const uploadFailed = 'Не удалось загрузить фото'
 
@@ -14,20 +15,11 @@ export function useOwnAvatar() {
   const mediaId = computed(() =>
     ownAccount.value ? ownAccount.value.avatar_media_id : (kept?.avatarMediaId ?? null),
   )
-  const address = shallowRef(kept?.avatarUrl ?? currentUser.value?.avatar_url ?? null)
+  const address = useAvatarUrl(() => mediaId.value)
   /** The new picture while it is on its way to the service */
   const preview = shallowRef<string | null>(null)
   const isUploading = ref(false)
   const error = ref('')
-
-  watch(
-    mediaId,
-    async (id) => {
-      const found = await resolveAvatarUrl(id)
-      if (id === mediaId.value) address.value = found
-    },
-    { immediate: true },
-  )
 
   function setPreview(picture?: Blob): void {
     if (preview.value) URL.revokeObjectURL(preview.value)
@@ -51,7 +43,6 @@ export function useOwnAvatar() {
       acceptOwnChanges({ avatar_media_id: id })
       await fetchCurrentUser()
       const found = await signedThumbnailUrl(id)
-      if (mediaId.value === id) address.value = found
       if (currentUser.value && found) currentUser.value = { ...currentUser.value, avatar_url: found }
     } catch {
       fail()
