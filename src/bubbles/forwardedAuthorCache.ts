@@ -6,11 +6,11 @@ import { fetchPeerProfile, profileDisplayName } from '@/data/peerProfiles'
 
 const names = shallowReactive(new Map<string, string>())
 /** Replaced with the user: what still runs for the one before finds another set here. */
-let loading = new Set<string>()
+let loading = shallowReactive(new Set<string>())
 
 onUserDataReset(() => {
   names.clear()
-  loading = new Set()
+  loading = shallowReactive(new Set())
 })
 
 async function load(userId: string): Promise<void> {
@@ -32,7 +32,8 @@ export const createForwardedAuthorCache = () => ({
     const missing = [...new Set(userIds)].filter((id) => id && !names.has(id) && !loading.has(id))
     await Promise.all(missing.map(load))
   },
-  getName: (userId: string | null | undefined): string | null => (userId && names.get(userId)) || null,
+  getName: (userId: string | null | undefined): string | null =>
+    (userId && (names.get(userId) ?? (loading.has(userId) ? '…' : null))) || null,
 })
 
 export type ForwardedAuthorCache = ReturnType<typeof createForwardedAuthorCache>

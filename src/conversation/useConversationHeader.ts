@@ -79,9 +79,7 @@ export function useConversationHeader({ conversation, isThread, peerProfile, mem
     return communityId ? communities.memberCount(communityId) : memberCount()
   }
   const groupSubtitle = (): string => {
-    const names = typists.value.map(
-      (id) => profiles.nameFor(id) ?? t('messenger.conversation.mentionAnonymous'),
-    )
+    const names = typists.value.map((id) => profiles.nameOr(id, t('messenger.conversation.mentionAnonymous')))
     const count = readerCount()
     if (names.length || count === null) return typingLine(names)
     return t(`messenger.conversation.members.${pluralCategory(translator.locale.value, count)}`, { count })

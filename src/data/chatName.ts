@@ -10,5 +10,6 @@ export const personName = (id: string | null | undefined, name: string | null | 
 /** What a chat is called everywhere. One that was just begun has no name of its own yet: the other person's stands in. */
 export function chatName({ name, type, peerUserId }: Conversation): string {
   if (type !== 'direct') return name.trim() || t('messenger.chat.unnamedChat')
+  if (!name.trim() && peerUserId) return usePeerProfilesStore().nameOr(peerUserId, hiddenUserNameMarker)
   return personName(peerUserId, name) || hiddenUserNameMarker
 }

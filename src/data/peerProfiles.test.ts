@@ -12,7 +12,10 @@ import {
   usePeerProfilesStore,
 } from './peerProfiles'
 import type { DatabaseConnection } from './sqlite/binding'
+import { tryAgainWhileConnected } from './realtime/tryAgain'
 import { openTestDatabase } from './sqlite/memory'
+
+vi.mock('./realtime/tryAgain', () => ({ tryAgainWhileConnected: vi.fn() }))
 
 describe('a person of the service', () => {
   it.each([
@@ -112,6 +115,16 @@ describe('the store of people', () => {
     expect(people.nameFor('anna')).toBe('anna!')
     await people.ensure(['anna'])
     expect(asked).toHaveLength(2)
+  })
+
+  it('calls nobody nameless whose name is on its way, also while the service is ill', async () => {
+    const shown = () => ['anna', 'gone', ''].map((id) => people.nameOr(id, 'Member'))
+    asked = fakeService(() => ({ status: 500 }))
+    await people.ensure(['anna', 'gone'])
+    expect(shown()).toEqual(['…', '…', 'Member'])
+    asked = fakeService(knows('anna'))
+    vi.mocked(tryAgainWhileConnected).mock.lastCall![0]()
+    await vi.waitFor(() => expect(shown()).toEqual(['anna!', 'Member', 'Member']))
   })
 
   it('redraws only who has changed', async () => {

@@ -6,8 +6,10 @@ import { tellOtherWindows } from '@/core/otherWindows'
 import { pathSegment } from '@/core/pathSegment'
 import { authHttp, chatApi } from '@/core/session/http'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isOutage } from './chatTransport'
 import { placeholders } from './messageDao/statements'
 import { readCachedRows, writeCachedRows } from './quietCache'
+import { tryAgainWhileConnected } from './realtime/tryAgain'
 import { drawnAvatarUrl, signedThumbnailUrl } from './signedMedia'
 import { visibleName } from './specialUsers'
 import { steamProfile } from './steamRecords'
@@ -222,13 +224,29 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       const found = (await fetchUserProfiles(userIds)).filter(({ id }) => stands(id))
       for (const profile of found) profiles.set(profile.id, profile)
       void cacheProfiles(found)
-    } catch {
+      void cached.then(() => giveUp(userIds.filter(stands)))
+    } catch (error) {
       await cached
-      for (const userId of userIds.filter(stands)) {
+      const failed = userIds.filter(stands)
+      for (const userId of failed) {
         rounds.delete(userId) // the next who asks tries again
         missing.add(userId)
       }
+      if (isOutage(error)) tryAgainWhileConnected(askAgain)
+      else giveUp(failed)
     }
+  }
+
+  /** Nobody waits for their names any more. */
+  function giveUp(userIds: readonly string[]): void {
+    for (const id of userIds) if (!toRaw(profiles).has(id)) profiles.set(id, blank(id))
+  }
+
+  /** Also for the moment at which the connection is back. */
+  function askAgain(): void {
+    const userIds = [...missing]
+    missing.clear()
+    void ensure(userIds)
   }
 
   async function showCached(userIds: string[], stands: (userId: string) => boolean): Promise<void> {
@@ -270,17 +288,15 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       ensure(
         conversations.flatMap(({ type, peerUserId }) => (type === 'direct' && peerUserId ? peerUserId : [])),
       ),
-    /** For the moment at which the connection is back. */
-    askAgain(): void {
-      const userIds = [...missing]
-      missing.clear()
-      void ensure(userIds)
-    },
+    askAgain,
     invalidateUserIds,
     getProfile: (userId: string): PeerProfile | null => profiles.get(userId) ?? null,
     /** What can be shown of somebody whose own page is closed to the viewer or fails: their id at the least */
     knownProfile: (userId: string): PeerProfile => profiles.get(userId) ?? blank(userId),
     nameFor: (userId: string): string | null => profileDisplayName(profiles.get(userId)),
+    /** `nameless` is for people who have none, not for those whose name is on its way. */
+    nameOr: (userId: string, nameless: string): string =>
+      profileDisplayName(profiles.get(userId)) ?? (!userId || profiles.has(userId) ? nameless : '…'),
     getMediaId: (userId: string): string | null => profiles.get(userId)?.avatarMediaId ?? null,
     /** For drawing: what it answers is signed when it is first drawn, and again when it has run out. */
     getUrl(userId: string): string | null {

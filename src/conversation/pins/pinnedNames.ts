@@ -3,4 +3,4 @@ import { usePeerProfilesStore } from '@/data/peerProfiles'
 
 /** Whoever sent or pinned a message. */
 export const pinnedName = (userId: string): string =>
-  usePeerProfilesStore().nameFor(userId) ?? t('messenger.conversation.mentionAnonymous')
+  usePeerProfilesStore().nameOr(userId, t('messenger.conversation.mentionAnonymous'))
