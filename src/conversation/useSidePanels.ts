@@ -23,7 +23,9 @@ export function useSidePanels(conversationId: number) {
   const peerId = computed(
     () => (conversation.value?.type === 'direct' && conversation.value.peerUserId) || null,
   )
-  const peerProfile = shallowRef<PeerProfile | null>(null)
+  const loaded = shallowRef<PeerProfile | null>(null)
+  /** What stands below a person must not jump: whoever is known already is shown at once. */
+  const peerProfile = computed(() => loaded.value ?? profiles.getProfile(peerId.value ?? ''))
 
   let latest = Symbol()
   async function refreshPeer(): Promise<void> {
@@ -41,20 +43,20 @@ export function useSidePanels(conversationId: number) {
         profile: describeNameForLog(profile.name),
         conversation: describeNameForLog(conversation.value?.name),
       })
-      peerProfile.value = profile
+      loaded.value = profile
       for (const { isOnline, lastSeenAt } of seen ? [seen, profile] : [profile])
         presence.mergeFromServer(id, isOnline, lastSeenAt)
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
       if (!isAsked()) return
-      if (classifyApiError(error).kind !== 'network') peerProfile.value ??= profiles.knownProfile(id)
+      if (classifyApiError(error).kind !== 'network') loaded.value ??= profiles.knownProfile(id)
       privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
     }
   }
 
   // The first time is up to whoever opens the chat: its messages come first.
   watch(peerId, () => {
-    peerProfile.value = null
+    loaded.value = null
     void refreshPeer()
   })
   onScopeDispose(onContactsBookInvalidated(() => void refreshPeer()))
