@@ -26,9 +26,7 @@ const useAggregatesStore = defineStore('communities.aggregates', () => {
     return isUnchanged ? before : next
   })
 
-  const areKnown = computed(
-    () => store.loaded && (conversations.items.length > 0 || conversations.isComplete),
-  )
+  const areKnown = computed(() => store.loaded && conversations.isListed)
   const userId = computed(() => currentUser.value?.id)
   const snapshot = computed(() => (userId.value ? readCommunitySnapshot(userId.value) : []))
   watch([areKnown, current], ([isKnown, aggregates], _before, onCleanup) => {

@@ -39,6 +39,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
   const isSyncing = ref(false)
   /** The service's own list has been here: a chat that it lacks does not exist. */
   const isComplete = ref(false)
+  /** The whole list has been here, at least as the database had it last. */
+  const isListed = ref(false)
   const error = ref<string | null>(null)
   const pinError = ref<string | null>(null)
   const isPinnedReorderMode = ref(false)
@@ -126,7 +128,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       const list = await repository.syncConversationList()
       if (!holds()) return
       show(list, before)
-      isComplete.value = true
+      isComplete.value = isListed.value = true
     } finally {
       if (holds()) isSyncing.value = false
     }
@@ -144,6 +146,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       const known = cached.length ? cached : readChatListSnapshot(getSessionUserId() ?? '')
       if (known.length) {
         show(known, before)
+        isListed.value = cached.length > 0
         isLoading.value = false
       }
       if (await isNetworkOnline()) await sync()
@@ -333,7 +336,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
   onUserDataReset(() => {
     items.value = []
     listedLast = new Map()
-    for (const state of [isLoading, isSyncing, isComplete, isPinnedReorderMode]) state.value = false
+    for (const state of [isLoading, isSyncing, isComplete, isListed, isPinnedReorderMode]) state.value = false
     for (const state of [error, pinError]) state.value = null
   })
 
@@ -342,6 +345,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     isLoading,
     isSyncing,
     isComplete,
+    isListed,
     error,
     pinError,
     isPinnedReorderMode,
