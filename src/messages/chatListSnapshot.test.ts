@@ -34,4 +34,5 @@ it('tells who a chat is with where there is neither a database nor the service',
   fakeService(() => ({ status: 503 }))
   await useConversationsStore().load()
   expect(useConversationsStore().byId.get(2)).toEqual(chats[1])
+  expect(useConversationsStore().isListed).toBe(false) // the communities would seem empty
 })
