@@ -12,7 +12,7 @@ import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
 import { leaveKeysToInputMethods } from './core/ui/composing'
-import { returnFocusAfterWaiting } from './core/ui/focusReturn'
+import { bringLettersHome, returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
 
@@ -22,6 +22,7 @@ async function bootstrapApp(): Promise<void> {
     refuseStrayFiles()
     leaveKeysToInputMethods()
     returnFocusAfterWaiting()
+    bringLettersHome()
     keepTapsApart()
     wire()
     createApp(App).use(createPinia()).use(router).mount(document.getElementById('app')!)

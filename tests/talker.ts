@@ -98,6 +98,8 @@ export class Talker {
   }
 
   types = (text: string) => this.field().fill(text)
+  /** Whatever has the focus */
+  typesOn = (text: string) => this.page.keyboard.type(text)
   /** As with a phone's keyboard, which hands over each word when it has ended. */
   async composes(text: string) {
     const keyboard = await this.page.context().newCDPSession(this.page)

@@ -15,6 +15,7 @@ it.each<[string, Occasion, Partial<typeof phone>, boolean]>([
   ['an answer is begun on a phone', 'asked', phone, true],
   ['a message was sent on a phone', 'done', phone, false],
   ['a message was sent with a click', 'done', { ...desk, isLost: false }, true],
+  ['somebody chooses who gets a message, and types', 'done', { ...desk, isForwarding: true }, false],
   ['a chat opens on a phone', 'opened', phone, false],
   ['a chat opens beside the list', 'opened', { ...desk, isLost: false }, true],
   ['its code comes while somebody searches', 'opened', { ...desk, isSearching: true }, false],

@@ -19,7 +19,7 @@ const rules = {
   /** To write here is what its user asked for, as with an answer to a message. */
   asked: () => true,
   /** Its user has done something else here, and may go on writing. */
-  done: ({ isAtDesk }) => isAtDesk,
+  done: ({ isAtDesk, isForwarding }) => isAtDesk && !isForwarding,
   /** The chat is on the screen: on a bad line long after it was tapped. */
   opened: ({ isAtDesk, isSearching, isForwarding, isPickingSticker }) =>
     isAtDesk && !isSearching && !isForwarding && !isPickingSticker,

@@ -81,3 +81,22 @@ export function returnFocusAfterWaiting(): void {
     if (isBack && document.activeElement === document.body) take(last as HTMLButtonElement)
   }).observe(document, { subtree: true, attributeFilter: ['disabled'] })
 }
+
+/** Writes or pastes. The space is left to whoever presses buttons with it. */
+function isWriting({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isCommand = metaKey || (ctrlKey && !altKey) // both together are AltGr
+  return isCommand ? keyCode === 86 : key.length === 1 && key !== ' ' // V, whatever the keyboard's language
+}
+
+/** Whoever has clicked something writes on: what reaches no field goes to the one beside it, or to that of the page. */
+export function bringLettersHome(): void {
+  document.addEventListener('keydown', (event) => {
+    const { target, defaultPrevented } = event
+    if (defaultPrevented || !isWriting(event) || !(target instanceof Element)) return
+    if (target.matches('input, textarea, select')) return
+    const layer = target.closest('form, [role=dialog], [role=alertdialog], [role=menu]')
+    if (!layer) return goToTypingPlace()
+    const field = layer.querySelector('textarea')
+    if (field) takeIfCheap(field)
+  })
+}

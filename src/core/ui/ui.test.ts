@@ -1,8 +1,14 @@
-import { createApp, h, nextTick, ref, type Component } from 'vue'
+import { createApp, effectScope, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
-import { keepFocusThrough, rememberFocus, returnFocusAfterWaiting } from './focusReturn'
+import {
+  bringLettersHome,
+  keepFocusThrough,
+  rememberFocus,
+  returnFocusAfterWaiting,
+  useTypingPlace,
+} from './focusReturn'
 import { currentToast, toast } from './toast'
 
 let unmount = () => {}
@@ -146,4 +152,33 @@ it('leaves the keys to a layer below that keeps them, and tries nothing else', (
   document.removeEventListener('focusin', keep)
   expect(document.activeElement).toBe(below)
   expect(keep.mock.calls.map(([{ target }]) => (target as Element).textContent)).toEqual(['2', 'below'])
+})
+
+it('brings what is typed after a click to the field that it is meant for', () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  document.body.innerHTML = `<button id="button"></button> <input id="search" /> <textarea id="message"></textarea>
+    <section role="dialog"><button id="close"></button><textarea id="comment"></textarea></section>
+    <div role="menu"><button id="item"></button></div>`
+  const page = effectScope()
+  page.run(() => useTypingPlace(() => find('#message').focus()))
+  bringLettersHome()
+  const typed = (at: string, init: KeyboardEventInit) => {
+    find(`#${at}`).focus()
+    find(`#${at}`).dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, ...init }))
+    return document.activeElement?.id
+  }
+  const cases: [string, KeyboardEventInit, string][] = [
+    ['button', { key: 'ё' }, 'message'],
+    ['button', { key: 'ę', ctrlKey: true, altKey: true }, 'message'],
+    ['button', { key: 'м', keyCode: 86, ctrlKey: true }, 'message'],
+    ['button', { key: 'c', keyCode: 67, metaKey: true }, 'button'],
+    ['button', { key: ' ' }, 'button'],
+    ['button', { key: 'Enter' }, 'button'],
+    ['search', { key: 's' }, 'search'],
+    ['close', { key: 's' }, 'comment'],
+    ['item', { key: 's' }, 'item'],
+  ]
+  expect(cases.map(([at, init]) => typed(at, init))).toEqual(cases.map(([, , field]) => field))
+  page.stop()
+  expect(typed('button', { key: 's' })).toBe('button')
 })
