@@ -21,6 +21,8 @@ it('adds a pack, sends a sticker of it, and shows the pack to whoever taps it', 
   await anna.presses('Close')
   await anna.picks('☕')
   await anna.sticker().waitFor()
+  await anna.typesOn('so funny is it')
+  await anna.hasTyped('so funny is it')
   await ben.opens('Анна Соколова')
   await ben.sticker().click()
   await ben.packIsNamed('Tea time')
