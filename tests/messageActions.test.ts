@@ -140,6 +140,10 @@ it('answers the words that a mouse was dragged over', async () => {
   await ben.presses('Quote')
   await ben.writes('It is a Boston fern')
   await ben.readsAnswer('«The fern»', 'It is a Boston fern')
+
+  await ben.drags('It is')
+  await ben.pressesKeys('Control+c', 'Control+v', '!')
+  await ben.hasTyped('It is!')
 })
 
 it('copies an address whole whose middle is not drawn', async () => {
