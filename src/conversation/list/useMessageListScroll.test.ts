@@ -26,7 +26,6 @@ beforeEach(() => {
 it.each([
   [5000, 0, -3639, 0],
   [5000, 0, -3640, 1],
-  [5000, 0, 3640, 1], // engines that count upwards
   [5000, 1000, -2640, 1],
   [808, 0, 0, 0],
   [809, 0, 0, 1],
@@ -64,4 +63,10 @@ it('offers the way back while the reader goes towards the newest message', () =>
   moveBy(60) // a message came in below
   check()
   expect(showScrollDown.value).toBe(true)
+})
+
+it('leaves the very end, where heights with a fraction let the list rest above 0', () => {
+  const { distance, moveBy } = open()
+  view.scrollTop = 1
+  expect([distance(), moveBy(400), view.scrollTop]).toEqual([0, 400, -399])
 })

@@ -1,5 +1,6 @@
 // Follows the reader through the list: loads the next page before they reach its end, and offers the way back down. The
-// position of the list is 0 at the newest message and grows away from it, downwards in some engines and upwards in others.
+// position of the list is 0 at the newest message and falls away from it. At the very end it may rest a little above 0, where
+// heights have a fraction.
 import { ref, type Ref } from 'vue'
 
 const newerWithinPx = 400
@@ -26,7 +27,7 @@ export function useMessageListScroll(scroller: Readonly<Ref<Scroller | null>>, p
   const loadingNewer = ref(false)
   let lastDistance = 0
 
-  const distance = (): number => Math.abs(scroller.value?.scrollTop ?? 0)
+  const distance = (): number => Math.max(0, -(scroller.value?.scrollTop ?? 0))
 
   async function load(isLoading: Ref<boolean>, loadPage: () => Promise<void>): Promise<void> {
     if (isLoading.value) return
@@ -58,10 +59,12 @@ export function useMessageListScroll(scroller: Readonly<Ref<Scroller | null>>, p
 
   /** Moves the list away from the newest message. Answers how far it went. */
   function moveBy(px: number): number {
-    const before = distance()
-    if (scroller.value) scroller.value.scrollTop += scroller.value.scrollTop > 0 ? px : -px
+    const list = scroller.value
+    if (!list) return 0
+    const before = list.scrollTop
+    list.scrollTop -= px
     lastDistance = distance()
-    return lastDistance - before
+    return before - list.scrollTop
   }
 
   function scrollToBottom(): void {
