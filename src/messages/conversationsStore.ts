@@ -29,9 +29,13 @@ import {
 import * as repository from './repository/conversations'
 import { takeBackMediaOf } from './repository/mediaSend'
 import type { DeleteScope } from './repository/messages'
-import { failedIn, isBeingRead, isLoaded } from './store/state'
+import { failedIn, isBeingRead, isLoaded, seenUpToId } from './store/state'
 
 export const maxPinnedConversations = 5
+
+/** Somebody sees all of it. The last message may have yet to come, below what they read. */
+const isSeen = ({ id, lastMessageId }: Conversation): boolean =>
+  isBeingRead(id) && (lastMessageId ?? 0) <= seenUpToId.value
 
 export const useConversationsStore = defineStore('messenger.conversations', () => {
   const items = shallowRef<Conversation[]>([])
@@ -110,7 +114,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       cacheConversation(held)
     }
     const next = [...listed.values()].map((one) => {
-      const conversation = isBeingRead(one.id) ? { ...one, unreadCount: 0 } : one
+      const conversation = isSeen(one) ? { ...one, unreadCount: 0 } : one
       const held = byId.value.get(conversation.id)
       return held && isSameRecord(held, conversation) ? held : conversation
     })
@@ -184,7 +188,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
         previous: describeNameForLog(held?.name),
       })
     // Somebody is reading it: its mark is on the way to the service.
-    if (isBeingRead(id)) Object.assign(conversation, { unreadCount: 0, lastReaction: null })
+    if (isSeen(conversation)) Object.assign(conversation, { unreadCount: 0, lastReaction: null })
     put(conversation)
     if (!held) void usePeerProfilesStore().ensureForConversations([conversation])
     if (isLoaded(id) && isInStep(id)) cacheSyncedRevision(id, historyRevision)

@@ -236,3 +236,17 @@ it('loads once after another, and lets new messages through when an announced lo
   expect(texts()).toEqual(['one', 'two'])
   vi.useRealTimers()
 })
+
+it.each([true, false])('counts what comes below its reader (the message first: %s)', async (isFirst) => {
+  vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: [message(1, 'one')], hasMore: false })
+  messages().setActiveConversation(1)
+  await messages().loadThread(1, 'anna')
+  messages().setScrolledBack(1, true)
+  const conversations = useConversationsStore()
+  const last = { last_message: { id: 2, body: 'two' }, last_message_at: at(2) }
+  const hearOfMessage = () => messages().onRemoteMessage(wire(2, 'two'), 'anna')
+  if (isFirst) await hearOfMessage()
+  conversations.applyRemoteConversation({ id: 1, unread_count: 1, ...last })
+  if (!isFirst) await hearOfMessage()
+  expect(conversations.byId.get(1)?.unreadCount).toBe(1)
+})
