@@ -119,6 +119,33 @@ describe('a chat that is opened after a while', () => {
     expect(after.texts(chat)).toEqual(texts)
   })
 
+  it.each([
+    ['leaves out what lies before a gap until that is filled, or the line breaks', 80, false],
+    ['keeps what its reader has gone back to, however much has come since', 260, true],
+  ])('%s', async (_, missed, isBack) => {
+    const sqlite = memorySqlite()
+    const texts = await writeMany(ben, 'before', 50)
+    const before = await start(anna, sqlite)
+    await before.open(chat)
+    await end(before)
+
+    texts.push(...(await writeMany(ben, 'away', missed)))
+    const after = await start(anna, sqlite)
+    await trouble('fault', { method: 'GET', path: '/messages$', delay: 300 })
+    if (!isBack) await trouble('fault', { method: 'GET', path: '/messages$', status: 500, times: 2 })
+    const opening = after.open(chat)
+    await vi.waitFor(() => expect(after.texts(chat)).toEqual(texts.slice(0, 50)))
+    after.messages.setScrolledBack(chat, isBack)
+    await opening
+    if (!isBack) {
+      expect(after.texts(chat)).toEqual(texts.slice(-50))
+      await after.messages.loadOlder(chat, anna.id)
+      expect(after.texts(chat)).toEqual([...texts.slice(0, 50), ...texts.slice(-50)])
+      await after.messages.refreshOpenThread(anna.id)
+    }
+    expect(after.texts(chat)).toEqual(texts)
+  })
+
   it('shows what was edited, deleted, read and reacted to meanwhile, and keeps it', async () => {
     const sqlite = memorySqlite()
     const [edited, deleted, own] = [

@@ -62,9 +62,11 @@ export function useDrawnRows(
     rows,
     (next, before = []) => {
       const { from, to } = span.value
-      const place = (index: number) => next.findIndex(({ key }) => key === before[index]?.key)
-      const first = place(from)
-      const end = to === before.length ? next.length : place(to - 1) + 1
+      const place = (row?: MessageRow) => next.findIndex(({ key }) => key === row?.key)
+      const isLeft = (row: MessageRow) => place(row) >= 0
+      const shown = before.slice(from, to)
+      const first = place(shown.find(isLeft))
+      const end = to === before.length ? next.length : place(shown.findLast(isLeft)) + 1
       if (first >= 0 && end > first) return draw(first, end)
       showNewest(screenful(firstRowPx))
       isNew = true

@@ -13,6 +13,7 @@ import { markConversationRead } from './marks'
 import {
   activeConversationId,
   chatsWithMessages,
+  chronologicalListOf,
   findMessage,
   hasMore,
   hasMoreNewer,
@@ -53,13 +54,14 @@ export async function jumpToMessage(
   messageId: number,
   viewerId: string | null,
 ): Promise<JumpResult> {
-  if (findMessage(conversationId, messageId)) return 'present'
+  const isPresent = () => chronologicalListOf(conversationId).some(({ id }) => id === messageId)
+  if (isPresent()) return 'present'
   const isLatest = beginJump(conversationId)
   const openGate = newestGates.shut(conversationId)
   try {
     const context = await loadMessageContext(conversationId, messageId, viewerId)
     if (!isLatest()) return 'cancelled'
-    if (findMessage(conversationId, messageId)) return 'present'
+    if (isPresent()) return 'present'
     dropLoads(conversationId)
     const ids = serverIdsOf(context.messages)
     const around = new Set(ids)

@@ -52,6 +52,9 @@ export function isGone({ id, conversationId, threadRootId }: Message): boolean {
   return deleted.has(id) || (isCovered && !records.has(id))
 }
 
+/** Where lists begin while those before are being asked for. What this device has from before such a gap waits. */
+export const gaps = shallowReactive(new Map<number, number>())
+
 /** Whether the list was read from the service or the cache, and not only filled by what came in */
 export const isLoaded = (conversationId: number): boolean => stretches.has(conversationId)
 
@@ -60,6 +63,10 @@ export const awaited = new Set<number>()
 
 /** The reader of the open chat sees what comes after this one only when they are down there again. */
 export const seenUpToId = shallowRef(Infinity)
+
+/** What is on the screen must stay there, whatever comes. */
+export const isScrolledBack = (conversationId: number): boolean =>
+  conversationId === activeConversationId.value && seenUpToId.value < Infinity
 
 /** Somebody looks at it and sees all that is new. */
 export const isBeingRead = (conversationId: number): boolean =>
@@ -82,7 +89,8 @@ export function chronologicalListOf(conversationId: number): Message[] {
   const list = listOf(conversationId)
   const known = reversed.get(list) ?? [...list].reverse()
   reversed.set(list, known)
-  return known
+  const begin = gaps.get(conversationId)
+  return begin ? known.filter(({ id, threadRootId }) => id >= begin || threadRootId !== null) : known
 }
 
 /** Oldest first. Stays the same while messages only change. */
@@ -326,6 +334,7 @@ onUserDataReset(() => {
     hasMore,
     hasMoreNewer,
     stretches,
+    gaps,
     clearings,
     readByOthers,
     failedIn,

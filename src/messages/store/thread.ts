@@ -26,9 +26,11 @@ import {
   addLocalCopy,
   awaited,
   findMessage,
+  gaps,
   hasMore,
   hasMoreNewer,
   isDetachedFromLatest,
+  isScrolledBack,
   listOf,
   sentCopyOf,
   setList,
@@ -96,7 +98,7 @@ export async function refreshOpenThread(viewerId: string | null): Promise<void> 
 
 /** What a load still has to say counts for nothing. */
 export function dropLoads(conversationId: number): void {
-  for (const known of [loads, firstLoads, awaited]) known.delete(conversationId)
+  for (const known of [loads, firstLoads, awaited, gaps]) known.delete(conversationId)
 }
 
 async function load(
@@ -216,7 +218,10 @@ async function sync(
   const end = wasInStep ? reliable : Math.min(reliable, ...serverIdsOf(listOf(conversationId)))
   let from = Infinity
   let newest = 0
-  for (let pages = 0; from > end && pages < (reliable ? maxCatchUpPages : 1); pages += 1) {
+  // Whoever had gone back before the answer came may be reading what lies before the gap: it stays until that is filled.
+  let isHeld = reliable > 0
+  const most = reliable ? maxCatchUpPages : 1
+  for (let pages = 0; from > end && (pages < most || (isHeld && from > reliable)); pages += 1) {
     const known = listOf(conversationId)
     const query = { limit: pageSize, before_id: pages ? from : undefined }
     const page = await fetchMessagesPage(conversationId, query, viewerId)
@@ -227,9 +232,13 @@ async function sync(
       void changeCache(() => setMessagesSyncedRevision(conversationId, -reliable))
     // The newest may have been deleted since.
     if (!pages) newest = Math.max(reliable, ...serverIdsOf(known), ...serverIdsOf(page.messages))
+    isHeld &&= isScrolledBack(conversationId)
     from = showPage(conversationId, page, known, from)
+    if (from <= reliable) gaps.delete(conversationId)
+    else if (!pages && !isHeld) gaps.set(conversationId, from)
     openGate()
   }
+  gaps.delete(conversationId)
   if (from > reliable) forgetOlder(conversationId, from)
   else if (wasInStep) from = Math.min(from, oldest)
   stretches.set(conversationId, { oldest: from, newest })
@@ -261,6 +270,8 @@ function showPage(conversationId: number, page: MessagePage, known: Message[], u
   const shown = takeRange(conversationId, page.messages, known, from, upTo, isKept)
   stretches.set(conversationId, { oldest: from, newest: stretches.get(conversationId)?.newest ?? 0 })
   hasMore.set(conversationId, from > 0)
+  const begin = gaps.get(conversationId)
+  if (begin) gaps.set(conversationId, Math.min(begin, from))
   prefetchMedia(shown)
   return from
 }
@@ -310,6 +321,10 @@ export function forgetOlder(conversationId: number, from: number): void {
 }
 
 export async function loadOlder(conversationId: number, viewerId: string | null): Promise<void> {
+  if (gaps.has(conversationId)) {
+    await queues.get(conversationId) // is filling it
+    if (!gaps.has(conversationId)) return
+  }
   const list = listOf(conversationId)
   const oldest = stretches.get(conversationId)?.oldest
   const anchor = oldest ?? serverIdsOf(list).at(-1)
@@ -330,7 +345,9 @@ export async function loadOlder(conversationId: number, viewerId: string | null)
       Math.min(...serverIdsOf(list)),
       pageSize,
     ).catch(() => [])
-    if (isStillOldest()) setList(conversationId, mergeMessageLists(admit(cached), listOf(conversationId)))
+    if (!isStillOldest()) return
+    gaps.delete(conversationId)
+    setList(conversationId, mergeMessageLists(admit(cached), listOf(conversationId)))
     return
   } finally {
     openPages()
