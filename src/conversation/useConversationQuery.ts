@@ -7,13 +7,12 @@ import { currentUser } from '@/core/session/useAuth'
 import type { Message } from '@/data/types'
 import { compareMessages } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
-import { useComposerStore } from './composer/composerStore'
+import { beginReply } from './composer/beginReply'
 
 export function useConversationQuery(conversationId: number, scrollTo: (messageId: number) => void) {
   const route = useRoute()
   const router = useRouter()
   const store = useMessagesStore()
-  const composer = useComposerStore()
   const polls = usePollsStore()
   void polls.ensureLoaded(conversationId)
 
@@ -58,7 +57,7 @@ export function useConversationQuery(conversationId: number, scrollTo: (messageI
   watch(answered, answer, { immediate: true })
   async function answer(message: Message | null): Promise<void> {
     if (!message) return
-    composer.setReplyTo(conversationId, message)
+    beginReply(conversationId, message)
     await nextTick()
     scrollTo(message.id)
     // Or a reload would choose the message again.

@@ -5,6 +5,7 @@ import { tempMessageIdBase } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { addLocalCopy, settleSend } from '@/messages/store/state'
 import { sampleMessage } from '@/data/sampleRecords'
+import { useComposerStore } from '../composer/composerStore'
 import { conversationId, openPanel, showMessages } from '../testPanel'
 import { useMessageMenu } from './useMessageMenu'
 import { useMessageSelection } from './useMessageSelection'
@@ -82,6 +83,22 @@ it('closes when its message is deleted or selected, and does not open while text
   expect(menu.value.open).toBe(false)
   openMenu(second!, 10, 20)
   expect([menu.value.open, selection.isSelectingText.value]).toEqual([false, false])
+})
+
+it('answers a message instead of changing another one, whose new text waits until it is edited again', async () => {
+  const { reply, openMenu, act } = await open()
+  const composer = useComposerStore()
+  const [edited, answered] = showMessages({ content: 'old' }, {})
+  const edit = () => (openMenu(edited!, 0, 0), act('edit'))
+  edit()
+  composer.setEditText(conversationId, 'half of the new')
+  reply(answered!)
+  expect([composer.getEditTarget(conversationId), composer.getReplyTo(conversationId)]).toEqual([
+    null,
+    answered,
+  ])
+  edit()
+  expect(composer.getEditText(conversationId)).toBe('half of the new')
 })
 
 it.each([

@@ -13,6 +13,7 @@ import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
 import type { DeleteScope } from '@/messages/repository/messages'
+import { beginReply } from '../composer/beginReply'
 import { useComposerStore } from '../composer/composerStore'
 import { copyText } from '@/core/copyText'
 import { heldMessage } from './heldMessage'
@@ -73,7 +74,7 @@ export function useMessageMenu(
   function reply(message: Message): void {
     if (isTempMessageId(message.id)) return // nobody else has it
     triggerHaptic('medium')
-    composer.setReplyTo(conversationId, message)
+    beginReply(conversationId, message)
   }
 
   async function copy({ content }: Message): Promise<void> {

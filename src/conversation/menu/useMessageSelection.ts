@@ -8,6 +8,7 @@ import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversa
 import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
+import { beginReply } from '../composer/beginReply'
 import { useComposerStore } from '../composer/composerStore'
 import { copyText } from '@/core/copyText'
 import { selectedText } from './selectedText'
@@ -112,7 +113,7 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
     if (!taken) return
     triggerHaptic('medium')
     await nextTick() // the composer is back, and takes the focus for an answer
-    composer.setReplyTo(conversationId, taken.message, taken.text)
+    beginReply(conversationId, taken.message, taken.text)
   }
 
   return {
