@@ -1,16 +1,24 @@
 import { createApp, h } from 'vue'
-import { afterEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import MessengerMessageTextBody from '@/bubbles/MessengerMessageTextBody.vue'
 import { selectedText } from './selectedText'
 
-afterEach(() => document.body.replaceChildren())
+beforeEach(() => {
+  document.body.replaceChildren()
+  vi.spyOn(window, 'getComputedStyle').mockReturnValue({ webkitUserSelect: 'text' } as CSSStyleDeclaration)
+})
 
 const long = 'https://a.example/one/two/three/four?and=five&or=six'
 const body = `See ${long} or ${long}ty, then https://xn--d1acpjx3f.xn--p1ai/maps`
 
+function show(text: string) {
+  const message = createApp(() => h(MessengerMessageTextBody, { body: text, 'data-message-id': 1 }))
+  message.mount(document.body.appendChild(document.createElement('div')))
+}
+
 /** Selects these of the characters that are drawn. */
 function select(drawn: string) {
-  const texts = document.createTreeWalker(document.querySelector('p')!, NodeFilter.SHOW_TEXT)
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   const places: [Node, number][] = []
   let all = ''
   while (texts.nextNode()) {
@@ -30,9 +38,26 @@ it.each([
   ['a.example', 'a.example'],
   ['then https://яндекс.рф/maps', 'then https://xn--d1acpjx3f.xn--p1ai/maps'],
 ])('reads %j as %j', (drawn, written) => {
-  const message = createApp(() => h(MessengerMessageTextBody, { body, 'data-message-text': '' }))
-  message.mount(document.body.appendChild(document.createElement('div')))
+  show(body)
   select(drawn)
   expect(document.getSelection()!.toString()).toBe(drawn)
   expect(selectedText()).toBe(written)
+})
+
+it('reads several messages line by line, also where the browser holds a range for each', () => {
+  for (const text of ['Two\nlines', long, 'and more']) show(text)
+  select('lineshttps://a.example/one/tw…ur?and=five&or=sixand')
+  const read = `lines\n${long}\nand`
+  expect(selectedText()).toBe(read)
+
+  const whole = document.getSelection()!.getRangeAt(0)
+  const ranges = [...document.querySelectorAll('p')].map((text) => {
+    const range = whole.cloneRange()
+    if (!text.contains(whole.startContainer)) range.setStart(text, 0)
+    if (!text.contains(whole.endContainer)) range.setEnd(text, text.childNodes.length)
+    return range
+  })
+  const selection = { rangeCount: ranges.length, getRangeAt: (index: number) => ranges[index] }
+  vi.spyOn(document, 'getSelection').mockReturnValue(selection as Selection)
+  expect(selectedText()).toBe(read)
 })

@@ -1,25 +1,31 @@
+/** Whether a mouse can choose words of it. WebKit knows the style under its own name alone, and the others know that, too. */
+export const isSelectable = (text: Element): boolean => getComputedStyle(text).webkitUserSelect === 'text'
+
 /**
- * What is selected, with its addresses as they were written: long ones are drawn without their middle, and some sites with
- * other letters. A part of an address that is drawn as it was written stays a part.
+ * The part of a message that is selected, with its addresses as they were written: long ones are drawn without their middle,
+ * and some sites with other letters. A part of an address that is drawn as it was written stays a part.
  */
+function selectedIn(piece: Node, range: Range): string {
+  if (!range.intersectsNode(piece)) return ''
+  const part = range.cloneRange()
+  if (!piece.contains(range.startContainer)) part.setStartBefore(piece)
+  if (!piece.contains(range.endContainer)) part.setEndAfter(piece)
+  const drawn = part.toString()
+  const address = piece instanceof HTMLAnchorElement ? piece.getAttribute('href')! : drawn
+  return address.includes(drawn) ? drawn : address
+}
+
+/** What is selected of the messages, each on a line of its own: browsers differ in what they make of several. */
 export function selectedText(): string {
   const selection = document.getSelection()
-  let text = selection?.toString() ?? ''
-  if (!selection?.rangeCount) return text
-  const range = selection.getRangeAt(0)
-  let end = 0
-  for (const link of document.querySelectorAll('[data-message-text] p a')) {
-    if (!range.intersectsNode(link)) continue
-    const part = range.cloneRange()
-    if (!link.contains(range.startContainer)) part.setStartBefore(link)
-    if (!link.contains(range.endContainer)) part.setEndAfter(link)
-    const drawn = part.toString()
-    const start = text.indexOf(drawn, end)
-    if (start < 0) continue
-    const address = link.getAttribute('href')!
-    const written = address.includes(drawn) ? drawn : address
-    text = text.slice(0, start) + written + text.slice(start + drawn.length)
-    end = start + written.length
-  }
-  return text
+  const ranges = Array.from({ length: selection?.rangeCount ?? 0 }, (_, index) =>
+    selection!.getRangeAt(index),
+  )
+  return [...document.querySelectorAll('[data-message-id] p')]
+    .filter((text) => ranges.some((range) => range.intersectsNode(text)) && isSelectable(text))
+    .map((text) =>
+      ranges.flatMap((range) => [...text.childNodes].map((piece) => selectedIn(piece, range))).join(''),
+    )
+    .filter(Boolean)
+    .join('\n')
 }

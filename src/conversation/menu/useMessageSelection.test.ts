@@ -4,8 +4,10 @@ import { tempMessageIdBase } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from '../composer/composerStore'
 import { conversationId, openPanel, showMessages } from '../testPanel'
+import { selectedText } from './selectedText'
 import { useMessageSelection } from './useMessageSelection'
 
+vi.mock('./selectedText')
 const showNotice = vi.fn()
 let close = async () => {}
 afterEach(() => close())
@@ -33,7 +35,7 @@ it.each([
   selectText(message!)
   await nextTick()
   let selected = ''
-  vi.spyOn(document.getSelection()!, 'toString').mockImplementation(() => selected)
+  vi.mocked(selectedText).mockImplementation(() => selected)
   for (selected of selections) document.dispatchEvent(new Event('selectionchange'))
   await quoteSelectedText()
   expect([composer.getReplyTo(conversationId), composer.getReplyQuote(conversationId)]).toEqual([
