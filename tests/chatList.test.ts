@@ -54,6 +54,7 @@ class Person extends Talker {
     await this.list().evaluate((list) => list.parentElement?.scrollTo(0, list.scrollHeight))
     await this.list().locator('[aria-posinset="500"]').getByRole('button').focus()
   }
+  hasInView = (place: number) => this.list().locator(`[aria-posinset="${place}"]`).waitFor()
   taps = (name: string) => this.chat(name).click()
   async deletes(name: string) {
     await this.chat(name).click({ button: 'right' })
@@ -137,7 +138,7 @@ it('shows the chats of last time before anything answers', async () => {
   await expect.poll(async () => (await anna.chats()).length).toBe(11)
 })
 
-it('reaches the last of 500 chats, and goes through them by key', async () => {
+it('reaches the last of 500 chats, goes through them by key, and comes back to them', async () => {
   const world = newWorld()
   await fetch(`${inject('address')}/api/test/heavy`, {
     method: 'POST',
@@ -150,6 +151,10 @@ it('reaches the last of 500 chats, and goes through them by key', async () => {
   await expect.poll(heavy.place).toBe(500)
   for (let step = 0; step < 30; step += 1) await heavy.pressesKey('ArrowUp')
   expect(await heavy.place()).toBe(470)
+  await heavy.presses('Settings')
+  await heavy.isAt('/settings')
+  await heavy.goesBack()
+  await heavy.hasInView(470)
 })
 
 it('leaves the keys with the open chat beside the list, and shows no chat once that is deleted', async () => {

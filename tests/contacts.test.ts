@@ -3,6 +3,8 @@ import { Talker } from './talker'
 
 class Acquaintance extends Talker {
   looksFor = (name: string) => this.page.getByRole('searchbox').fill(name)
+  hasLookedFor = (name: string) => expect.poll(() => this.page.getByRole('searchbox').inputValue()).toBe(name)
+  goesBack = () => this.page.goBack()
   private readonly card = (name: string) => this.page.getByRole('listitem').filter({ hasText: name }).last()
   does = (action: string, name: string) =>
     this.card(name).getByRole('button', { name: action, exact: true }).first().click()
@@ -50,6 +52,21 @@ it('finds somebody, asks to be friends, and is let in by them', async () => {
   await yanka.presses('Add as friends') // in the request, not in the list of contacts, where he stands too
   await yanka.does('Написать', 'Ben Carter')
   await yanka.isWith('Ben Carter')
+})
+
+it('goes on with its search after a profile and Back, and begins anew by the tab', async () => {
+  const ben = await Acquaintance.signsIn('ben', crypto.randomUUID())
+  await ben.goesToContacts()
+  await ben.looksFor('Янка')
+  await ben.opensCardAt('Можно добавить')
+  await ben.does('Профиль', 'Янка')
+  await ben.sees('Add friend')
+  await ben.goesBack()
+  await ben.hasLookedFor('Янка')
+  await ben.sees('Можно добавить')
+  await ben.presses('Settings')
+  await ben.goesToContacts()
+  await ben.hasLookedFor('')
 })
 
 it('removes or blocks a contact once that is confirmed, and goes on from the next', async () => {

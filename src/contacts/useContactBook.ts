@@ -3,6 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { createLoader } from '@/core/async'
 import { contactMatchesQuery } from '@/core/texts/contactCard'
 import { classifyApiError, userMessageForError } from '@/core/errors'
+import { useReturning } from '@/core/navigation/returning'
 import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'
 import { fetchAllAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
@@ -22,17 +23,30 @@ const searchDelayMs = 300
 /** Shorter ones are looked for in the book alone. */
 const searchedFrom = 2
 
+interface Left {
+  query: string
+  imported: ContactEntry[]
+  /** Null when the search had not ended */
+  found: ContactEntry[] | null
+}
+
 export function useContactBook() {
   const profiles = usePeerProfilesStore()
   const presence = usePresenceStore()
 
+  const before: Partial<Left> =
+    useReturning('contact book', () => ({
+      query: query.value,
+      imported: imported.value,
+      found: isSearching.value || searchError.value ? null : found.value,
+    })) ?? {}
   const book = shallowRef(readCachedBook())
-  const imported = shallowRef<ContactEntry[]>([])
-  const found = shallowRef<ContactEntry[]>([])
+  const imported = shallowRef<ContactEntry[]>(before.imported ?? [])
+  const found = shallowRef<ContactEntry[]>(before.found ?? [])
   const lists = [book, imported, found]
   const aliases = shallowRef<ReadonlyMap<string, string>>(readCachedAliases())
   const aliasOf = (userId: string): string => aliases.value.get(userId)?.trim() ?? ''
-  const query = ref('')
+  const query = ref(before.query ?? '')
   const isLoading = ref(!book.value.length)
   const isSearching = ref(false)
   const isImporting = ref(false)
@@ -114,6 +128,7 @@ export function useContactBook() {
     timer = setTimeout(search, searchDelayMs)
   })
   onScopeDispose(() => clearTimeout(timer))
+  if (before.found === null) void search()
 
   async function importFromPhone(): Promise<void> {
     if (isImporting.value) return

@@ -27,7 +27,7 @@ export function useRowWindow(scrolled: () => number, rowHeight: number) {
     /** Also for each key: the browser tells of a scroll with the next frame only, and a quick hand has left the rows by then. */
     onScroll: () => (step.value = Math.max(0, Math.floor(scrolled() / rowHeight / stepRows))),
     first: computed(() => Math.max(0, step.value * stepRows - spare.value)),
-    /** Exclusive */
-    last: computed(() => step.value * stepRows + rowsOnScreen.value + spare.value),
+    /** Exclusive. Away from the top, the first rows may lie beyond the edge. */
+    last: computed(() => (step.value && (step.value + 1) * stepRows) + rowsOnScreen.value + spare.value),
   }
 }
