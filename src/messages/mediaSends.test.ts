@@ -94,6 +94,16 @@ it('shows an album at once and sends it as one message', async () => {
   expect(await arrived()).toEqual([['a.png', 'b.png']])
 })
 
+it.each([
+  ['the full ring is seen for a moment after the answer', {}, 100],
+  ['no ring comes back with the answer to a message that has come by event', { before: true, delay: 200 }],
+])('%s', async (_, echo, progress?: number) => {
+  const client = await start(browser())
+  await trouble('echo', echo)
+  await sendFiles(client, ['a.png'])
+  expect(client.messages.uploadProgressOf(client.messages.list(chat)[0]!.id)).toBe(progress)
+})
+
 it('sends music as a file, and a voice note as one', async () => {
   const client = await start(browser())
   const song = picked('song.mp3', 'audio/mpeg')

@@ -37,9 +37,10 @@ export async function deliverMedia(
   const { applyLastMessageToConversation } = useConversationsStore()
 
   if (outcome.state === 'sent') {
+    const isWaiting = findMessage(conversationId, tempId) !== undefined
     const shown = settleSend(conversationId, tempId, outcome.message)
     if (!shown) return null
-    showSent(shown.id)
+    if (isWaiting) showSent(shown.id) // its ring would come back if the message had come by event before
     cacheNewMessage(shown)
     applyLastMessageToConversation(shown, copy ?? undefined)
     void prefetchMessagesMedia([shown])
