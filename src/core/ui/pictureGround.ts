@@ -9,6 +9,7 @@ export async function layGround({ target, timeStamp }: Event): Promise<void> {
   const { src } = picture
   picture.style.background = '' // that of the picture before
   await picture.decode().catch(() => {})
+  picture.decoding = 'sync' // or a better copy that takes its place would leave it empty for a moment
   // One that takes long to decode is drawn later still, after those beside it.
   const drawingMs = 3 * (performance.now() - timeStamp)
   setTimeout(() => {
