@@ -26,6 +26,18 @@ it.each([
   expect(place.textContent).toBe('Wall')
 })
 
+it('is there at once from the second time on', async () => {
+  const load = async () => ({ render: () => h('p', 'Wall') })
+  const mount = () => {
+    const place = document.createElement('div')
+    createApp(lateComponent(load)).mount(place)
+    return place
+  }
+  const first = mount()
+  await vi.waitUntil(() => first.textContent)
+  expect(mount().textContent).toBe('Wall')
+})
+
 it('says once more that it is missing when the line is back, for browsers that never ask for it again', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', async () => new Response())
