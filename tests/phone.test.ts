@@ -159,6 +159,7 @@ it('closes a chat with Back before it closes the app, and opens one from its not
   await anna.isAt(/messenger$/)
   expect(closed).toBe(0)
 
+  await anna.presses('New chat') // makes way
   await phone.tells('NotificationState.openConversation', { conversationId: chat })
   await anna.isWith('Ben Carter')
   await phone.pressesBack()

@@ -2,6 +2,7 @@
 import { shallowRef } from 'vue'
 import type { Router } from 'vue-router'
 import type { SharedFile } from '@/conversation/composer/composerStore'
+import { closeOverlays } from '@/core/navigation/overlayBack'
 import { isPhone } from '@/core/platform/device'
 import { onActiveChange } from '@/core/platform/lifecycle'
 import { listenTo } from '@/core/platform/listener'
@@ -29,6 +30,7 @@ export function installShareIntakeListeners(router: Router): void {
       // What was not sent before must not go along, or instead.
       forgetShared()
       pendingPostShare.value = null
+      closeOverlays()
     }
     isNew = false
     // First: an open chat closes by itself when others are to be chosen, and its step back would end the choice.

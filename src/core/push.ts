@@ -12,6 +12,7 @@ import {
   setAppInForeground,
   takePendingConversation,
 } from './platform/push'
+import { closeOverlays } from './navigation/overlayBack'
 import { router } from './navigation/router'
 import { holdSession } from './session/generation'
 import { authHttp } from './session/http'
@@ -87,6 +88,7 @@ export async function openConversationFromPush(conversationId: string): Promise<
   const messenger = await useMessenger().catch(() => undefined)
   const isRunning = (await messenger?.prepareThread(id)) === true
   await router.isReady()
+  closeOverlays()
   if (isRunning && isOnScreen(conversationId)) {
     openedFromPush.delete(id)
     if (await messenger?.loadThread(id)) await messenger?.markRead(id)

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { computed, createApp, defineComponent, effectScope, h, ref, type App, type Ref } from 'vue'
 import { createRouter, createWebHistory, RouterView, type Router } from 'vue-router'
 import { leaveFor } from '../shell/useMessengerConversationRoute'
-import { hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
+import { closeOverlays, hasOpenOverlays, keepOverlayStepsFrom, useHistoryBackClose } from './overlayBack'
 
 let app: App
 let router: Router
@@ -101,6 +101,24 @@ it('closes one overlay with each Escape, unless somebody else has a use for it',
   press()
   await settled()
   expect(look()).toMatchObject({ path: '/chats', menu: false })
+})
+
+it('makes way for what is asked for from outside, except where somebody has written something', async () => {
+  menu.value = true
+  await settled()
+  document.body.dispatchEvent(new Event('input'))
+  sheet.value = true
+  await settled()
+  closeOverlays()
+  await settled()
+  expect(look()).toMatchObject({ menu: true, sheet: false })
+  menu.value = false
+  await settled()
+  menu.value = sheet.value = true
+  await settled()
+  closeOverlays()
+  await settled()
+  expect(look()).toMatchObject({ path: '/chats', menu: false, sheet: false })
 })
 
 it('closes the menu and goes to a page in one tap, and Back returns at once', async () => {

@@ -8,6 +8,8 @@ import { waitAtMost } from '../async'
 interface Overlay {
   isOpen: () => boolean
   close: () => void
+  /** Holds what nobody has done with: only its user closes it. */
+  isKept: boolean
 }
 
 interface Marker {
@@ -85,9 +87,12 @@ function onStep(samePage: boolean): void {
   if (!owed) for (const go of whenTaken.splice(0)) go()
 }
 
-/** Lets Back close the calling overlay, as often as `open` is true, by calling `close`. */
-export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => void): void {
-  const overlay: Overlay = { close, isOpen: () => open.value }
+/**
+ * Lets Back close the calling overlay, as often as `open` is true, by calling `close`. `isKept`: nobody else does, as
+ * something would be lost.
+ */
+export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => void, isKept = false): void {
+  const overlay: Overlay = { close, isOpen: () => open.value, isKept }
 
   function leave(): void {
     const index = overlays.indexOf(overlay)
@@ -100,6 +105,7 @@ export function useHistoryBackClose(open: Readonly<Ref<boolean>>, close: () => v
     open,
     (isOpen) => {
       if (!isOpen) return leave()
+      overlay.isKept = isKept
       overlays.push(overlay)
       void nextTick(settleHistory)
     },
@@ -137,6 +143,20 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) overlays.at(-1)?.close()
 }
 
+/** Whoever has written or chosen something in an overlay would lose it. */
+function onFill({ type, target }: Event): void {
+  const top = overlays.at(-1)
+  if (top && (type === 'input' || (target as Element).closest('[role=checkbox]'))) top.isKept = true
+}
+
+/** For what is asked for from outside the app: it must not open under what was left open. */
+export function closeOverlays(): void {
+  for (const overlay of [...overlays].reverse()) {
+    if (overlay.isKept) return // it may belong to what lies below
+    overlay.close()
+  }
+}
+
 export const hasOpenOverlays = (): boolean => overlays.length > 0
 
 /**
@@ -145,6 +165,7 @@ export const hasOpenOverlays = (): boolean => overlays.length > 0
  */
 export function keepOverlayStepsFrom(router: Router): void {
   addEventListener('keydown', onKey)
+  for (const type of ['input', 'click']) addEventListener(type, onFill, true)
   // iPhones tell of the second one only.
   for (const event of ['beforeunload', 'pagehide'])
     addEventListener(event, () => void (leftAt = performance.now()))

@@ -12,5 +12,6 @@ export function useBackSteps(isActive: Readonly<Ref<boolean>>, take: () => void)
       await nextTick()
       isReady.value = true
     },
+    true,
   )
 }
