@@ -77,8 +77,10 @@ it('says something to somebody: held, or locked, paused and sent', async () => {
     Speaker.signsIn('grace', world),
   ])
   await Promise.all([anna.opens('Grace Miller'), grace.opens('Анна Соколова')])
+  await anna.canWrite()
   await anna.holds('Record a voice message')
   await anna.seesTime()
+  await anna.canWrite() // or the phone would take its keyboard away
   await anna.letsGo()
   await grace.has(1, 'Voice message')
 
