@@ -66,6 +66,21 @@ it('takes a finger that stays for a hold, whose click does not count', () => {
   expect(calls()).toEqual([1, 1, 0])
 })
 
+it('holds nothing for a finger that catches the moving list', () => {
+  const rest = () => {
+    touch('pointerdown')
+    vi.advanceTimersByTime(500)
+    row.dispatchEvent(new MouseEvent('contextmenu'))
+    touch('pointerup')
+    click()
+  }
+  dispatchEvent(new Event('scroll'))
+  rest()
+  expect(calls()).toEqual([0, 0, 0])
+  rest()
+  expect(calls()).toEqual([0, 1, 0])
+})
+
 it('opens the menu by keyboard as often as it is asked to', () => {
   for (let times = 0; times < 2; times += 1) {
     row.dispatchEvent(new KeyboardEvent('keydown', { key: 'ContextMenu' }))

@@ -1,5 +1,6 @@
 // What a finger or a mouse does to a row of the chat list: tap, hold, or swipe to the left.
 import { onScopeDispose, readonly, ref } from 'vue'
+import { isListMoving } from '@/core/ui/useLongPress'
 
 export const longestSwipePx = 128
 export const swipeThresholdPx = 96
@@ -25,13 +26,15 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
   let direction: 'unknown' | 'swipe' | 'scroll' = 'unknown'
   /** The click that follows this press belongs to a gesture. */
   let isSpent = false
+  /** It has only stopped the list. */
+  let isCatch = false
   let holdTimer: ReturnType<typeof setTimeout> | undefined
 
   function holdAt(x: number, y: number) {
     end()
     if (isSpent) return
     isSpent = true
-    hold?.(x, y)
+    if (!isCatch) hold?.(x, y)
   }
 
   function end() {
@@ -42,11 +45,12 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
   onScopeDispose(end)
 
   /** A key means what it does now, whatever became of the press before it. */
-  const onKeydown = () => void (isSpent = false)
+  const onKeydown = () => void (isSpent = isCatch = false)
 
   function onPointerdown(event: PointerEvent) {
     if (!event.isPrimary) return
     isSpent = false
+    isCatch = event.pointerType !== 'mouse' && isListMoving()
     if (event.button !== 0) return
     const { clientX, clientY, pointerType } = event
     start = event

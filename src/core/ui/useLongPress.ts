@@ -1,5 +1,13 @@
 import { onScopeDispose } from 'vue'
 
+/** A list that moves by itself tells so with each frame. */
+const movingMs = 100
+let movedAt = -Infinity
+addEventListener('scroll', () => (movedAt = performance.now()), { capture: true, passive: true })
+
+/** Whoever catches a moving list means nothing in it, however long the finger rests. */
+export const isListMoving = (): boolean => performance.now() - movedAt < movingMs
+
 interface Options {
   onLongPress: () => void
   enabled: () => boolean
@@ -16,7 +24,7 @@ export function useLongPress({ onLongPress, enabled, thresholdMs = 500, threshol
   function onTouchStart({ touches }: TouchEvent): void {
     clearTimer()
     const [touch] = touches
-    if (touches.length !== 1 || !touch || !enabled()) return
+    if (touches.length !== 1 || !touch || !enabled() || isListMoving()) return
     const { clientX, clientY } = touch
 
     const follow = ({ touches: [now] }: TouchEvent) => {
