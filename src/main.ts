@@ -13,6 +13,7 @@ import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
 import { leaveKeysToInputMethods } from './core/ui/composing'
 import { bringLettersHome, returnFocusAfterWaiting } from './core/ui/focusReturn'
+import { showRingsAfterTab } from './core/ui/focusRings'
 import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
 
@@ -23,6 +24,7 @@ async function bootstrapApp(): Promise<void> {
     leaveKeysToInputMethods()
     returnFocusAfterWaiting()
     bringLettersHome()
+    showRingsAfterTab()
     keepTapsApart()
     wire()
     createApp(App).use(createPinia()).use(router).mount(document.getElementById('app')!)
