@@ -89,6 +89,7 @@ class Maker extends Talker {
     await this.chooses('Open gallery', await blackFilm(this.page))
     await this.seesEditor()
   }
+  seesPicture = () => this.stage().locator('img').waitFor()
   seesFilmPlay = () =>
     expect
       .poll(() =>
@@ -293,10 +294,16 @@ it('takes photos and videos with the phone, and goes back step by step', async (
   await phone.pressesBack()
   await anna.seesCamera()
 
+  phone.answers('CameraRecorder', {
+    capturePhoto() {
+      throw new Error('busy with the film')
+    },
+  })
   await anna.holds('Capture')
   await anna.isToldInMaker('REC')
   await phone.pressesBack() // ends the recording, not the screen
   await anna.isToldInMaker('Video is published without editing')
+  await anna.seesPicture()
   await anna.letsGo()
   await phone.pressesBack()
   await anna.seesCamera()

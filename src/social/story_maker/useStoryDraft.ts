@@ -86,7 +86,7 @@ export function useStoryDraft() {
       else if (draft.value === one) drop()
     },
 
-    /** With the picture that the camera made of it, or none */
+    /** With the picture that the camera made of it */
     takeVideo: (file: File, previewUrl: string) => void begin(file, { previewUrl, previewLoading: false }),
 
     setCaption(caption: string): void {
