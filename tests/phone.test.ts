@@ -1,5 +1,6 @@
 // The app on a phone: it remembers its user and their chats, and obeys Back and the notifications.
 import { readFileSync } from 'node:fs'
+import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { Phone } from './phone'
 import { Talker } from './talker'
@@ -14,13 +15,23 @@ class Owner extends Talker {
   isAt = (path: RegExp) => this.page.waitForURL((url) => path.test(url.pathname))
   /** The number of the open chat */
   chat = () => this.page.url().split('/').at(-1)!
-  writesAbove = (keyboardHeight: number) =>
+  /** How much of the screen is below it */
+  private readonly isAbove = (keyboardHeight: number, element: Locator) =>
     expect
       .poll(async () => {
-        const { y, height } = (await this.field().boundingBox())!
-        return 844 - y - height
+        const { y, height } = (await element.boundingBox())!
+        return this.page.viewportSize()!.height - y - height
       })
-      .toBeGreaterThan(keyboardHeight)
+      .toBeGreaterThanOrEqual(keyboardHeight)
+  writesAbove = (keyboardHeight: number) => this.isAbove(keyboardHeight, this.field())
+  publishesAbove = (keyboardHeight: number) =>
+    this.isAbove(keyboardHeight, this.page.locator('form').getByRole('button', { name: 'Publish' }))
+  findsAbove = (keyboardHeight: number, name: string) =>
+    this.isAbove(keyboardHeight, this.page.getByRole('listitem').filter({ hasText: name }).last())
+  async scrollsToEnd() {
+    await this.page.mouse.move(180, 200)
+    await this.page.mouse.wheel(0, 2000)
+  }
   async beginsGroup() {
     await this.presses('New chat')
     await this.page.getByRole('button', { name: 'Create a group' }).click()
@@ -190,6 +201,29 @@ it.each([
   await anna.beginsPost('Board games')
   await phone.tells('Keyboard.keyboardWillShow', { keyboardHeight })
   await anna.seesField(keyboardHeight)
+})
+
+it('keeps what is found, and the button of a long post, above the keyboard of a small phone', async () => {
+  const keyboardHeight = 300
+  const phone = new Phone('android')
+  const viewport = { width: 360, height: 640 }
+  const anna = await Owner.signsIn('anna', crypto.randomUUID(), { phone, viewport })
+  await anna.beginsGroup()
+  await phone.tells('Keyboard.keyboardWillShow', { keyboardHeight })
+  await anna.goesTo('Search')
+  await anna.composes('a')
+  await anna.findsAbove(keyboardHeight, 'Ben Carter')
+  await anna.presses('Back')
+
+  await anna.goesToContacts()
+  await anna.goesTo('Поиск по имени или номеру')
+  await anna.scrollsToEnd()
+  await anna.findsAbove(keyboardHeight, 'Янка')
+
+  await anna.presses('Profile')
+  await anna.presses("What's new?")
+  await anna.composes('There is pie\n'.repeat(15))
+  await anna.publishesAbove(keyboardHeight)
 })
 
 it('keeps its connection for as long as the phone stays in one network', async () => {

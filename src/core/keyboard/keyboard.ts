@@ -253,13 +253,23 @@ export function useKeyboardInset(): Readonly<Ref<number>> {
   return readonly(inset)
 }
 
-/** The keyboard lies over the page. Once it has arrived, the field in this part of the page comes up from under it. */
+/**
+ * The keyboard lies over the page. Once it has arrived, the field in this part of the page comes up from under it, with
+ * its button where there is room, and stays in sight while it grows.
+ */
 export function useFieldInSight(part: () => Element | null): void {
+  const isVisible = useKeyboardVisible()
   const show = () => {
     const field = document.activeElement
-    if (part()?.contains(field)) field?.scrollIntoView({ block: 'nearest' })
+    if (!isVisible.value || !field || !part()?.contains(field)) return
+    if (document.querySelector('.kb-shifted .kb-shift')) return void requestAnimationFrame(show) // it is still moving
+    field.closest('form')?.scrollIntoView({ block: 'nearest' })
+    // What is found stands below the field.
+    field.scrollIntoView({ block: field.matches('[type=search]') ? 'start' : 'nearest' })
   }
-  watch(useKeyboardVisible(), (isVisible) => isVisible && setTimeout(show, keyboardAnimMs()))
+  watch(isVisible, () => setTimeout(show, keyboardAnimMs()))
+  document.addEventListener('input', show)
+  onScopeDispose(() => document.removeEventListener('input', show))
 }
 
 /** When the user, and not `hideKeyboard`, puts the keyboard away. Ends with the calling component. */
