@@ -34,6 +34,8 @@ class Watcher extends Talker {
     await this.bar('New album').last().click()
     await this.bar(`Album “${album}”`).waitFor()
   }
+  /** With one button, wherever it stands */
+  canAddStory = () => expect.poll(() => this.bar('Add story').count()).toBe(1)
 }
 
 it('plays the stories of a friend, who hears of it and keeps them in an album for friends', async () => {
@@ -58,4 +60,6 @@ it('plays the stories of a friend, who hears of it and keeps them in an album fo
   await anna.seesStory('Grace Miller', 'He fits, therefore he sits')
   await anna.goesOn()
   await anna.isOver('Grace Miller')
+
+  await grace.canAddStory()
 })
