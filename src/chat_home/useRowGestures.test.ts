@@ -68,7 +68,9 @@ it('takes a finger that stays for a hold, whose click does not count', () => {
 
 it('holds nothing for a finger that catches the moving list', () => {
   const rest = () => {
-    touch('pointerdown')
+    const down = new PointerEvent('pointerdown', { isPrimary: true, pointerType: 'touch' })
+    vi.advanceTimersByTime(300) // a busy page hears of it late
+    row.dispatchEvent(down)
     vi.advanceTimersByTime(500)
     row.dispatchEvent(new MouseEvent('contextmenu'))
     touch('pointerup')

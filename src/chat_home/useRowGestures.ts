@@ -1,6 +1,6 @@
 // What a finger or a mouse does to a row of the chat list: tap, hold, or swipe to the left.
 import { onScopeDispose, readonly, ref } from 'vue'
-import { isListMoving } from '@/core/ui/useLongPress'
+import { isCatching } from '@/core/ui/useLongPress'
 
 export const longestSwipePx = 128
 export const swipeThresholdPx = 96
@@ -50,7 +50,7 @@ export function useRowGestures({ tap, hold, canSwipe, swiped }: Answers) {
   function onPointerdown(event: PointerEvent) {
     if (!event.isPrimary) return
     isSpent = false
-    isCatch = event.pointerType !== 'mouse' && isListMoving()
+    isCatch = event.pointerType !== 'mouse' && isCatching(event)
     if (event.button !== 0) return
     const { clientX, clientY, pointerType } = event
     start = event

@@ -5,8 +5,8 @@ const movingMs = 100
 let movedAt = -Infinity
 addEventListener('scroll', () => (movedAt = performance.now()), { capture: true, passive: true })
 
-/** Whoever catches a moving list means nothing in it, however long the finger rests. */
-export const isListMoving = (): boolean => performance.now() - movedAt < movingMs
+/** Whoever catches a moving list means nothing in it, however long the finger rests. A busy page hears of it late. */
+export const isCatching = ({ timeStamp }: Event): boolean => timeStamp - movedAt < movingMs
 
 interface Options {
   onLongPress: () => void
@@ -21,10 +21,11 @@ export function useLongPress({ onLongPress, enabled, thresholdMs = 500, threshol
   const clearTimer = (): void => stop?.()
   onScopeDispose(clearTimer)
 
-  function onTouchStart({ touches }: TouchEvent): void {
+  function onTouchStart(event: TouchEvent): void {
     clearTimer()
+    const { touches } = event
     const [touch] = touches
-    if (touches.length !== 1 || !touch || !enabled() || isListMoving()) return
+    if (touches.length !== 1 || !touch || !enabled() || isCatching(event)) return
     const { clientX, clientY } = touch
 
     const follow = ({ touches: [now] }: TouchEvent) => {
