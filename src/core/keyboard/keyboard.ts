@@ -263,7 +263,9 @@ export function useFieldInSight(part: () => Element | null): void {
     const field = document.activeElement
     if (!isVisible.value || !field || !part()?.contains(field)) return
     if (document.querySelector('.kb-shifted .kb-shift')) return void requestAnimationFrame(show) // it is still moving
-    field.closest('form')?.scrollIntoView({ block: 'nearest' })
+    const form = field.closest('form')
+    // A longer one would leave the place to which somebody has scrolled.
+    if (form && form.clientHeight < innerHeight - inset.value) form.scrollIntoView({ block: 'nearest' })
     // What is found stands below the field.
     field.scrollIntoView({ block: field.matches('[type=search]') ? 'start' : 'nearest' })
   }
