@@ -57,6 +57,12 @@ class Caller extends Talker {
     await this.isQuiet()
   }
 
+  /** As a film does, under which nothing else is seen */
+  async fillsTheScreen() {
+    await this.page.mouse.click(1, 1) // browsers let only a user do it
+    await this.page.locator('#app').evaluate((app) => app.requestFullscreen())
+  }
+
   /** The loudest moment of what comes out of the phone */
   private readonly loudness = () =>
     this.page.evaluate(async () => {
@@ -161,6 +167,7 @@ it('is seen wherever it is heard, also in a window that a new version has caught
   const [anna, ben] = await Promise.all([Caller.picksUp('anna', world), Caller.picksUp('ben', world)])
   await anna.opens('Ben Carter')
   await ben.missesNewVersion()
+  await ben.fillsTheScreen()
   await anna.presses('Call')
   await ben.rings('Анна Соколова')
   await ben.presses('Answer')
