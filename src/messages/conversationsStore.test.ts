@@ -239,6 +239,12 @@ it('does not take the chat of two people for a new one when it is there', async 
   expect(store.byId.get(1)).toMatchObject({ type: 'group', lastMessageAt: '2026-01-01T10:00:00.000Z' })
 })
 
+it("gives a new chat the viewer's own name for the other person", async () => {
+  answers[`POST ${path}`] = { status: 200, body: { id: 8, name: 'Grandma', created_at: '2026-01-01' } }
+  expect(await store.createDirectConversation('raisa')).toBe(8)
+  expect(store.byId.get(8)).toMatchObject({ peerUserId: 'raisa', name: 'Grandma' })
+})
+
 it('makes no second group when only the answer was lost', async () => {
   answers[`POST ${path}`] = null
   answers[`GET ${path}`] = lists()

@@ -211,6 +211,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
       applyRemoteConversation({
         id,
         type: 'direct',
+        name: wire.name, // the viewer's own for them, which profiles don't tell
         peer_user_id: userId,
         unread_count: 0,
         last_message_at: wire.created_at,
