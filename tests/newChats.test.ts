@@ -16,11 +16,7 @@ class Host extends Talker {
   names = (name: string) => this.page.getByLabel('Name', { exact: true }).fill(name)
   invites = (name: string) => this.page.getByRole('checkbox', { name }).click()
   makesItPublic = () => this.page.getByRole('switch').click()
-  looksFor = (label: string, text: string) =>
-    this.page
-      .getByRole(label === 'people' ? 'searchbox' : 'textbox')
-      .last()
-      .fill(text)
+  looksFor = (text: string) => this.page.getByRole('textbox').last().fill(text)
   joins = (name: string) =>
     this.page.getByRole('listitem').filter({ hasText: name }).getByRole('button', { name: 'Join' }).click()
   leavesGroup = (name: string) =>
@@ -59,7 +55,7 @@ it('makes a public group, which somebody else finds and joins; then its owner de
   await anna.leavesGroup('Lake people')
 
   await yanka.starts('Join a group')
-  await yanka.looksFor('group', 'lake')
+  await yanka.looksFor('lake')
   await yanka.joins('Lake people')
   await yanka.isInGroup('Lake people')
   await yanka.leavesGroup('Lake people')
@@ -82,8 +78,9 @@ it('pins chats and keeps them in the order that they were given', async () => {
 
 it('finds people beyond the own chats', async () => {
   const ben = await Host.signsIn('ben', crypto.randomUUID())
-  await ben.presses('Search')
-  await ben.looksFor('people', 'Янка')
+  await ben.presses('New chat')
+  await ben.sees('Join a group')
+  await ben.typesOn('yanka')
   await ben.sees('@yanka')
   await ben.presses('Янка Дубовік @yanka')
   await ben.isWith('Янка')

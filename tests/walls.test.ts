@@ -185,12 +185,14 @@ it('lets two people write, vote and talk on the wall of their group at the same 
   await ben.hasBegunComment('With cream')
 })
 
-it('takes a poll that is written line by line', async () => {
+it('takes a poll that is written line by line, and then the next post', async () => {
   const anna = await Neighbour.signsIn('anna', crypto.randomUUID())
   await anna.opensWall(group)
   await anna.asks('Pie or cake?', ['Pie', 'Cherry pie'])
   await anna.reads('Pie or cake?', 'Cherry pie')
   await anna.countsPosts('Pie or cake?', 1)
+  await anna.typesOn('so do I')
+  await anna.hasWritten('so do I')
 })
 
 it('keeps what could not be published, and publishes it once', async () => {

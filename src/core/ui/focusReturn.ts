@@ -1,18 +1,20 @@
 // Keys must always reach something: when what had the focus is gone, it goes to what stands in its place.
 import { nextTick, onScopeDispose } from 'vue'
 
-const nowhere = () => {}
+type Focus = (isWriting: boolean) => void
+const nowhere: Focus = () => {}
 let typingPlace = nowhere
 
-/** The calling component has the text field of the page: where its user goes on who has done with everything else. */
-export function useTypingPlace(focus: () => void): void {
+/** The calling component has the text field of the page: where its user goes on who has done with everything else, or is
+ * writing already. */
+export function useTypingPlace(focus: Focus): void {
   typingPlace = focus
   onScopeDispose(() => {
     if (typingPlace === focus) typingPlace = nowhere
   })
 }
 
-export const goToTypingPlace = (): void => typingPlace()
+export const goToTypingPlace = (): void => typingPlace(false)
 
 /** Is still seen while it goes, and would take the keys along. */
 const isLeaving = (element: Element | null): boolean => !!element?.closest('[class*="-leave-active"]')
@@ -83,20 +85,30 @@ export function returnFocusAfterWaiting(): void {
 }
 
 /** Writes or pastes. The space is left to whoever presses buttons with it. */
-function isWriting({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+export function isWriting({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const isCommand = metaKey || (ctrlKey && !altKey) // both together are AltGr
   return isCommand ? keyCode === 86 : key.length === 1 && key !== ' ' // V, whatever the keyboard's language
 }
 
+const layers = '[role=dialog], [role=alertdialog], [role=menu]'
+
 /** Whoever has clicked something writes on: what reaches no field goes to the one beside it, or to that of the page. */
 export function bringLettersHome(): void {
+  /** From one thing to the next by key: what has the focus is what is meant. */
+  let isStepping = false
+  document.addEventListener('pointerdown', () => (isStepping = false), true)
   document.addEventListener('keydown', (event) => {
-    const { target, defaultPrevented } = event
-    if (defaultPrevented || !isWriting(event) || !(target instanceof Element)) return
+    const { target, key, defaultPrevented } = event
+    if (key === 'Tab' || key.startsWith('Arrow')) isStepping = true
+    if (defaultPrevented || !isWriting(event) || !(target instanceof HTMLElement)) return
     if (target.matches('input, textarea, select')) return
-    const layer = target.closest('form, [role=dialog], [role=alertdialog], [role=menu]')
-    if (!layer) return goToTypingPlace()
-    const field = layer.querySelector('textarea')
+    const layer = target.closest(`form, ${layers}`)
+    const field = layer?.querySelector('textarea')
     if (field) takeIfCheap(field)
+    else if (!layer) typingPlace(true)
+    if (isStepping || document.activeElement !== target || !target.matches('a, button')) return
+    // The spaces that follow would press what was clicked.
+    target.blur()
+    target.closest<HTMLElement>(layers)?.focus({ preventScroll: true })
   })
 }

@@ -158,7 +158,7 @@ it('brings what is typed after a click to the field that it is meant for', () =>
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   document.body.innerHTML = `<button id="button"></button> <input id="search" /> <textarea id="message"></textarea>
     <section role="dialog"><button id="close"></button><textarea id="comment"></textarea></section>
-    <div role="menu"><button id="item"></button></div>`
+    <div role="menu" id="menu" tabindex="-1"><button id="item"></button></div>`
   const page = effectScope()
   page.run(() => useTypingPlace(() => find('#message').focus()))
   bringLettersHome()
@@ -176,9 +176,12 @@ it('brings what is typed after a click to the field that it is meant for', () =>
     ['button', { key: 'Enter' }, 'button'],
     ['search', { key: 's' }, 'search'],
     ['close', { key: 's' }, 'comment'],
-    ['item', { key: 's' }, 'item'],
+    ['item', { key: 's' }, 'menu'],
   ]
   expect(cases.map(([at, init]) => typed(at, init))).toEqual(cases.map(([, , field]) => field))
   page.stop()
+  // Nowhere to write: the next space must not press it, unless the keyboard has led there.
+  expect(typed('button', { key: 's' })).toBe('')
+  typed('button', { key: 'Tab' })
   expect(typed('button', { key: 's' })).toBe('button')
 })
