@@ -78,6 +78,16 @@ class Member extends Talker {
     const photo = this.page.locator('.media:not([inert]) img').last()
     await expect.poll(() => photo.evaluate((shown) => (shown as HTMLImageElement).naturalWidth)).toBe(width)
   }
+  looksAtTheOldestPhoto = () => this.photos().last().scrollIntoViewIfNeeded()
+  /** Nothing of the list lies under the tabs. */
+  async seesTheFirstFile() {
+    const box = async (role: 'tablist' | 'tabpanel') => (await this.page.getByRole(role).boundingBox())!
+    const hidden = async () => {
+      const { y, height } = await box('tablist')
+      return y + height - (await box('tabpanel')).y
+    }
+    await expect.poll(hidden).toBeLessThan(2)
+  }
   seesFilm = () =>
     expect
       .poll(() =>
@@ -173,6 +183,21 @@ it('shows each photo of an album that begins with a document, and opens the one 
   const [lake, cat, city] = [1200, 960, 1200]
   await anna.seesPhotos(lake, cat, city)
   await anna.opensPhoto(2, cat)
+})
+
+it('begins each kind with the newest, also for whoever was far down in another', async () => {
+  const viewport = { width: 390, height: 400 }
+  const anna = await Member.signsIn('anna', crypto.randomUUID(), { viewport })
+  await anna.opens('Ben Carter')
+  await anna.sendsAlbum(...Array<string>(10).fill('service/pictures/cat.jpg'))
+  await anna.sendsAlbum(...Array.from({ length: 10 }, (_, index) => file(`list ${index}`, 3)))
+  await anna.looksAtTheChat()
+  await anna.chooses('Files')
+  await anna.sees('list 9')
+  await anna.chooses('Photos')
+  await anna.looksAtTheOldestPhoto()
+  await anna.chooses('Files')
+  await anna.seesTheFirstFile()
 })
 
 it('shows a film without a picture of its own by its beginning', async () => {
