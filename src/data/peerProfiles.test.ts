@@ -153,6 +153,13 @@ describe('the store of people', () => {
     expect(await cached()).toEqual([])
   })
 
+  it('asks again for people whose names may have changed while they were on their way', async () => {
+    const loading = people.ensure(['anna'])
+    await people.invalidateUserIds()
+    await loading
+    expect(people.nameOr('anna', 'Member')).toBe('anna!')
+  })
+
   it('signs a picture when it is drawn, not when the name arrives', async () => {
     asked = fakeService(({ call }) =>
       call.endsWith('/sign')

@@ -262,8 +262,8 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
 
   /** These people, or all, may have other names and pictures now: what was known goes, and is asked for again. */
   async function invalidateUserIds(userIds?: readonly string[]): Promise<void> {
-    const held = (userIds ?? [...profiles.keys()]).filter((id) => profiles.has(id))
-    for (const userId of userIds ?? [...rounds.keys(), ...held]) {
+    const held = [...profiles.keys(), ...rounds.keys()].filter((id) => userIds?.includes(id) ?? true)
+    for (const userId of held) {
       profiles.delete(userId)
       rounds.delete(userId)
     }
