@@ -111,12 +111,22 @@ let thumbnailFile: (mediaId: string) => Promise<string | null> = async () => nul
 /** Called once by wiring.ts: phones keep thumbnails as files and answer the address of one, or nothing. */
 export const provideThumbnailFiles = (lookUp: typeof thumbnailFile): void => void (thumbnailFile = lookUp)
 
+/** Files that were found already: looking for one again takes a moment, in which initials would flash by. */
+const thumbnailFiles = new Map<string, string>()
+
 /** An address of somebody's picture for a page that shows this one person. Never fails. */
 export async function resolveAvatarUrl(mediaId: string | null | undefined): Promise<string | null> {
   const id = mediaId?.trim()
   if (!id) return null
-  return (await thumbnailFile(id).catch(() => null)) ?? signedThumbnailUrl(id)
+  const holds = holdSession()
+  const file = await thumbnailFile(id).catch(() => null)
+  if (file && holds()) thumbnailFiles.set(id, file)
+  return file ?? signedThumbnailUrl(id)
 }
+
+/** The same as far as it is known without asking. */
+export const knownAvatarUrl = (mediaId: string): string | null =>
+  thumbnailFiles.get(mediaId) ?? signedUrl(mediaId, 'thumbnail')
 
 // A list of chats draws hundreds of avatars at once. They are signed a few at a time, or the messages of the chat that
 // is opened meanwhile would wait behind them.
@@ -185,6 +195,7 @@ export function signRefused(): void {
 
 onUserDataReset(() => {
   addresses.clear()
+  thumbnailFiles.clear()
   underWay.clear()
   wanted.clear()
   refused.clear()

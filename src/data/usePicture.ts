@@ -1,6 +1,6 @@
 import { computed, readonly, shallowRef, watch } from 'vue'
 import { tryAgainWhileConnected } from './realtime/tryAgain'
-import { reportBroken, resolveAvatarUrl, signedUrl } from './signedMedia'
+import { knownAvatarUrl, reportBroken, resolveAvatarUrl } from './signedMedia'
 
 /** The address of a picture while it loads from there. Another one, as of a copy that has arrived meanwhile, is tried again. */
 export function usePicture(find: () => string | null | undefined) {
@@ -39,5 +39,5 @@ export function useAvatarUrl(mediaId: () => string | null | undefined) {
     },
     { immediate: true },
   )
-  return computed(() => found.value ?? signedUrl(mediaId() ?? '', 'thumbnail'))
+  return computed(() => found.value ?? knownAvatarUrl(mediaId() ?? ''))
 }
