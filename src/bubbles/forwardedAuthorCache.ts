@@ -2,7 +2,9 @@
 // device must not see them.
 import { shallowReactive, type InjectionKey } from 'vue'
 import { onUserDataReset } from '@/core/userDataReset'
+import { isOutage } from '@/data/chatTransport'
 import { fetchPeerProfile, profileDisplayName } from '@/data/peerProfiles'
+import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 
 const names = shallowReactive(new Map<string, string>())
 /** Replaced with the user: what still runs for the one before finds another set here. */
@@ -19,8 +21,9 @@ async function load(userId: string): Promise<void> {
   try {
     const name = profileDisplayName(await fetchPeerProfile(userId))
     if (name && mine === loading) names.set(userId, name)
-  } catch {
-    // the next who asks tries again
+  } catch (error) {
+    // Without a connection, the next who asks tries again.
+    if (isOutage(error)) tryAgainWhileConnected(() => mine === loading && load(userId))
   } finally {
     mine.delete(userId)
   }
