@@ -84,28 +84,30 @@ export function returnFocusAfterWaiting(): void {
   }).observe(document, { subtree: true, attributeFilter: ['disabled'] })
 }
 
-/** Writes or pastes. The space is left to whoever presses buttons with it. */
+/** Writes or pastes */
 export function isWriting({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const isCommand = metaKey || (ctrlKey && !altKey) // both together are AltGr
-  return isCommand ? keyCode === 86 : key.length === 1 && key !== ' ' // V, whatever the keyboard's language
+  return isCommand ? keyCode === 86 : key.length === 1 // V, whatever the keyboard's language
 }
 
 const layers = '[role=dialog], [role=alertdialog], [role=menu]'
 
 /** Whoever has clicked something writes on: what reaches no field goes to the one beside it, or to that of the page. */
 export function bringLettersHome(): void {
-  /** From one thing to the next by key: what has the focus is what is meant. */
+  /** From one thing to the next by key: what has the focus is what is meant, and the space presses it. */
   let isStepping = false
   document.addEventListener('pointerdown', () => (isStepping = false), true)
   document.addEventListener('keydown', (event) => {
     const { target, key, defaultPrevented } = event
+    const isSpace = key === ' '
     if (key === 'Tab' || key.startsWith('Arrow')) isStepping = true
     if (defaultPrevented || !isWriting(event) || !(target instanceof HTMLElement)) return
-    if (target.matches('input, textarea, select')) return
+    if (target.matches('input, textarea, select, audio, video') || (isSpace && isStepping)) return
     const layer = target.closest(`form, ${layers}`)
     const field = layer?.querySelector('textarea')
     if (field) takeIfCheap(field)
-    else if (!layer) typingPlace(true)
+    else if (!layer) typingPlace(!isSpace)
+    else if (isSpace) return // nobody writes there
     if (isStepping || document.activeElement !== target || !target.matches('a, button')) return
     // The spaces that follow would press what was clicked.
     target.blur()

@@ -172,15 +172,20 @@ it('brings what is typed after a click to the field that it is meant for', () =>
     ['button', { key: 'ę', ctrlKey: true, altKey: true }, 'message'],
     ['button', { key: 'м', keyCode: 86, ctrlKey: true }, 'message'],
     ['button', { key: 'c', keyCode: 67, metaKey: true }, 'button'],
-    ['button', { key: ' ' }, 'button'],
     ['button', { key: 'Enter' }, 'button'],
+    ['button', { key: ' ' }, 'message'],
     ['search', { key: 's' }, 'search'],
     ['close', { key: 's' }, 'comment'],
+    ['item', { key: ' ' }, 'item'],
     ['item', { key: 's' }, 'menu'],
   ]
   expect(cases.map(([at, init]) => typed(at, init))).toEqual(cases.map(([, , field]) => field))
+  // The keyboard has led there.
+  typed('button', { key: 'Tab' })
+  expect(typed('button', { key: ' ' })).toBe('button')
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
   page.stop()
-  // Nowhere to write: the next space must not press it, unless the keyboard has led there.
+  // Nowhere to write: the next space must not press it.
   expect(typed('button', { key: 's' })).toBe('')
   typed('button', { key: 'Tab' })
   expect(typed('button', { key: 's' })).toBe('button')
