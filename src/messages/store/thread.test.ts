@@ -237,6 +237,23 @@ it('loads once after another, and lets new messages through when an announced lo
   vi.useRealTimers()
 })
 
+it('leaves its reader where they have jumped to while another load waited for its turn', async () => {
+  const answer = held<MessagePage>()
+  vi.mocked(fetchMessagesPage).mockReturnValue(answer.promise)
+  vi.mocked(fetchMessageContext).mockResolvedValue({
+    messages: [message(5, 'five')],
+    hasMoreBefore: true,
+    hasMoreAfter: true,
+  })
+  messages().setActiveConversation(1)
+  const loads = [messages().loadThread(1, 'anna'), messages().refreshOpenThread('anna')]
+  await vi.waitFor(() => expect(fetchMessagesPage).toHaveBeenCalled())
+  await messages().jumpToMessage(1, 5, 'anna')
+  answer.give({ messages: [message(9, 'nine')], hasMore: true })
+  await Promise.all(loads)
+  expect(texts()).toEqual(['five'])
+})
+
 it.each([true, false])('counts what comes below its reader (the message first: %s)', async (isFirst) => {
   vi.mocked(fetchMessagesPage).mockResolvedValue({ messages: [message(1, 'one')], hasMore: false })
   messages().setActiveConversation(1)

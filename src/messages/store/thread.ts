@@ -70,8 +70,11 @@ export function loadThread(
 ): Promise<boolean> {
   const openGate = newestGates.shut(conversationId)
   const openPages = pageGates.shut(conversationId)
+  const wasDetached = isDetachedFromLatest(conversationId)
+  // Its reader may have jumped somewhere while it waited for its turn, and stays there.
+  const isOverdue = () => !wasDetached && isDetachedFromLatest(conversationId)
   const run = (queues.get(conversationId) ?? Promise.resolve())
-    .then(() => load(conversationId, viewerId, forceSync, openGate))
+    .then(() => !isOverdue() && load(conversationId, viewerId, forceSync, openGate))
     .finally(() => {
       openGate()
       openPages()
