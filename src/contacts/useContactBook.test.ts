@@ -13,6 +13,7 @@ let book: ReturnType<typeof useContactBook>
 
 beforeEach(() => {
   localStorage.clear()
+  history.replaceState(null, '')
   setActivePinia(createPinia())
   answers = {}
   fakeService(({ call }) => answers[call.split('/').at(-1)!] ?? { status: 200, body: { data: [] } })
@@ -37,6 +38,25 @@ it('finds people of the book also where the service looks for each letter as it 
   await book.reload()
   book.query.value = 'Алена'
   await vi.waitFor(() => expect(book.shown.value.map(({ user }) => user.id)).toEqual(['alena', 'other']))
+})
+
+it('shows at once what was found before a step back, but not for long whom the user has blocked meanwhile', async () => {
+  const found = (...ids: string[]) => ({
+    status: 200,
+    body: { data: ids.map((id) => ({ user: { id }, relationship: 'mutual' })) },
+  })
+  const ids = () => book.shown.value.map(({ user }) => user.id)
+  const page = effectScope()
+  book = page.run(useContactBook)!
+  answers.search = found('ben', 'bella')
+  book.query.value = 'be'
+  await vi.waitFor(() => expect(ids()).toHaveLength(2))
+  page.stop()
+  answers.search = found('bella')
+  history.replaceState({ forward: '/messenger' }, '')
+  book = effectScope().run(useContactBook)!
+  expect([ids(), book.isSearching.value]).toEqual([['ben', 'bella'], false])
+  await vi.waitFor(() => expect(ids()).toEqual(['bella']))
 })
 
 it('takes back a private name that was taken back on another device, but not because nobody answers', async () => {

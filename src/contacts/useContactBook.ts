@@ -26,8 +26,7 @@ const searchedFrom = 2
 interface Left {
   query: string
   imported: ContactEntry[]
-  /** Null when the search had not ended */
-  found: ContactEntry[] | null
+  found: ContactEntry[]
 }
 
 export function useContactBook() {
@@ -38,7 +37,7 @@ export function useContactBook() {
     useReturning('contact book', () => ({
       query: query.value,
       imported: imported.value,
-      found: isSearching.value || searchError.value ? null : found.value,
+      found: found.value,
     })) ?? {}
   const book = shallowRef(readCachedBook())
   const imported = shallowRef<ContactEntry[]>(before.imported ?? [])
@@ -128,7 +127,10 @@ export function useContactBook() {
     timer = setTimeout(search, searchDelayMs)
   })
   onScopeDispose(() => clearTimeout(timer))
-  if (before.found === null) void search()
+  if (isSearch.value) {
+    void search() // whoever was blocked meanwhile must not stand there as a friend
+    isSearching.value = !found.value.length
+  }
 
   async function importFromPhone(): Promise<void> {
     if (isImporting.value) return
