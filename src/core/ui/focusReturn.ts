@@ -94,8 +94,11 @@ const layers = '[role=dialog], [role=alertdialog], [role=menu]'
 
 /** Whoever has clicked something writes on: what reaches no field goes to the one beside it, or to that of the page. */
 export function bringLettersHome(): void {
-  /** From one thing to the next by key: what has the focus is what is meant, and the space presses it. */
-  let isStepping = false
+  /**
+   * From one thing to the next by key, or by a screen reader, whose keys don't come here: what has the focus is what is
+   * meant, and the space presses it.
+   */
+  let isStepping = true
   document.addEventListener('pointerdown', () => (isStepping = false), true)
   document.addEventListener('keydown', (event) => {
     const { target, key, defaultPrevented } = event

@@ -167,6 +167,10 @@ it('brings what is typed after a click to the field that it is meant for', () =>
     find(`#${at}`).dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, ...init }))
     return document.activeElement?.id
   }
+  const click = () => document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  // A screen reader has led there.
+  expect(typed('button', { key: ' ' })).toBe('button')
+  click()
   const cases: [string, KeyboardEventInit, string][] = [
     ['button', { key: 'ё' }, 'message'],
     ['button', { key: 'ę', ctrlKey: true, altKey: true }, 'message'],
@@ -183,7 +187,7 @@ it('brings what is typed after a click to the field that it is meant for', () =>
   // The keyboard has led there.
   typed('button', { key: 'Tab' })
   expect(typed('button', { key: ' ' })).toBe('button')
-  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  click()
   page.stop()
   // Nowhere to write: the next space must not press it.
   expect(typed('button', { key: 's' })).toBe('')
