@@ -116,6 +116,15 @@ it('keeps a pack that was added while an older list was on its way', async () =>
   expect(store.packs.map(({ id }) => id)).toEqual([1, 2])
 })
 
+it('has the packs that were added on another device once somebody looks at the app again', async () => {
+  const store = useStickersStore()
+  answers['GET /packs'] = [pack(1)]
+  await store.loadInstalled()
+  answers['GET /packs'] = [pack(1), pack(2)]
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(store.packs.map(({ id }) => id)).toEqual([1, 2]))
+})
+
 it('finds the pack of a sticker, asking once', async () => {
   const store = useStickersStore()
   answers['GET /packs/by-sticker/x'] = pack(9, 'x')

@@ -5,6 +5,7 @@ import { preloadStickers } from '@/bubbles/preloadStickers'
 import { createLoader } from '@/core/async'
 import { messageOf } from '@/core/errors'
 import { readLocalJson, writeLocal } from '@/core/localStore'
+import { onLookAgain } from '@/core/platform/lifecycle'
 import { isNetworkOnline } from '@/core/platform/network'
 import { holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
@@ -76,6 +77,8 @@ export const useStickersStore = defineStore('stickers', () => {
   async function loadInstalled(force = false): Promise<void> {
     if (force || !(isLoadingInstalled.value || installedLoaded.value)) await installed.load()
   }
+  // No event tells what was added or removed on another device.
+  onLookAgain(() => void (installedLoaded.value && loadInstalled(true)))
 
   async function loadDiscover(reset = false): Promise<void> {
     if (isLoadingDiscover.value || (discoverEnded.value && !reset)) return
