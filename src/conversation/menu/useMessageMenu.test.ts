@@ -53,7 +53,8 @@ it('deletes the message that a text has become while its sender was being asked'
   const deleteMessage = vi.spyOn(messages, 'deleteMessage').mockResolvedValue()
   await confirmDeletion('for_everyone')
   expect(deleteMessage).toHaveBeenCalledExactlyOnceWith(conversationId, 7, 'for_everyone')
-  expect(deletion.value.open).toBe(false)
+  // The question still fades, with the words that were confirmed.
+  expect(deletion.value).toMatchObject({ open: false, canDeleteForEveryone: true })
 })
 
 it('asks again when a deletion fails, and deletes once however often it is confirmed', async () => {

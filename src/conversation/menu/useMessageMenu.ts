@@ -132,6 +132,10 @@ export function useMessageMenu(
   const deletingId = ref<number | null>(null)
   const hasDeletionFailed = ref(false)
   const closeDeletion = (): void => void (deleteTarget.value = null)
+  /** Stays while the question fades. */
+  const isForEveryone = computed<boolean>((before = false) =>
+    deleteTarget.value ? canDeleteForEveryone(deleteTarget.value, viewerId.value) : before,
+  )
 
   async function confirmDeletion(scope: DeleteScope): Promise<void> {
     const target = deleteTarget.value
@@ -168,8 +172,7 @@ export function useMessageMenu(
       open: deleteTarget.value !== null,
       deleting: deletingId.value !== null && deletingId.value === deleteTarget.value?.id,
       failed: hasDeletionFailed.value,
-      canDeleteForEveryone:
-        deleteTarget.value !== null && canDeleteForEveryone(deleteTarget.value, viewerId.value),
+      canDeleteForEveryone: isForEveryone.value,
     })),
     closeDeletion,
     confirmDeletion,
