@@ -68,6 +68,12 @@ it('keeps texts in order that are written while others are on their way', async 
   }
 })
 
+it('names whom it mentions before the service has it', async () => {
+  const mentions = [{ userId: 'ben', offset: 3, length: 4 }]
+  await write('Hi @ben', { mentions, deferSend: true })
+  expect(listOf(1)[0]?.mentions).toEqual([{ ...mentions[0], label: '@ben' }])
+})
+
 it('a message that was not sent leaves the chat list, too, when it is deleted', async () => {
   const conversations = useConversationsStore()
   conversations.applyRemoteConversation({ id: 1, type: 'direct' })

@@ -55,7 +55,11 @@ export async function sendText(
     type: 'text',
     clientMessageId,
     content,
-    mentions,
+    // The service names them only in its answer.
+    mentions: mentions?.map((span) => ({
+      ...span,
+      label: content.slice(span.offset, span.offset + span.length),
+    })),
     linkPreview: linkPreview ?? null,
     replyTo,
   })
