@@ -414,6 +414,21 @@ it('takes nothing for read while what came before it is missing', async () => {
   await vi.waitFor(async () => expect(await seen(client)).toEqual({ unread: 0, isRead: true }))
 })
 
+it('takes what is new for read before the older messages have been read again', async () => {
+  await writeMany(ben, 'text', 40)
+  const client = await start(anna)
+  await client.open(chat)
+  await writeMany(ben, 'live', 40)
+  await vi.waitFor(() => expect(client.texts(chat)).toHaveLength(80))
+  client.realtime.disconnect()
+  await write(ben, 'new')
+  await trouble('fault', { method: 'GET', path: '/messages$', delay: 1 })
+  await trouble('fault', { method: 'GET', path: '/messages$', status: 500 })
+  await client.messages.refreshOpenThread(anna.id)
+  expect(client.texts(chat).at(-1)).toBe('new')
+  await expect(seen(client)).resolves.toEqual({ unread: 0, isRead: true })
+})
+
 it.each([
   ['down at the newest message', false],
   ['a little further up', true],

@@ -225,6 +225,8 @@ async function sync(
   let isHeld = reliable > 0
   const most = reliable ? maxCatchUpPages : 1
   for (let pages = 0; from > end && (pages < most || (isHeld && from > reliable)); pages += 1) {
+    // All that is new is here. Its reader may leave before the rest has been read again.
+    if (from <= reliable && awaited.delete(conversationId)) void markConversationRead(conversationId)
     const known = listOf(conversationId)
     const query = { limit: pageSize, before_id: pages ? from : undefined }
     const page = await fetchMessagesPage(conversationId, query, viewerId)
