@@ -15,6 +15,7 @@ vi.mock('@/data/signedMedia', () => ({
   isSigned: () => false,
   signedMimeType: () => null,
   signedUrl: () => null,
+  knownAvatarUrl: () => null,
   resolveAvatarUrl: async () => null,
 }))
 

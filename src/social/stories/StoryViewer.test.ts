@@ -13,6 +13,7 @@ import StoryViewer from './StoryViewer.vue'
 vi.mock('@/data/signedMedia', () => ({
   ensureSignedUrl: async (id: string) => id !== 'gone',
   signedUrl: (id: string) => `https://media.example/${id}`,
+  knownAvatarUrl: () => null,
   resolveAvatarUrl: async () => null,
 }))
 
