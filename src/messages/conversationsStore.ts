@@ -219,11 +219,12 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     return id
   }
 
+  const directChatWith = (userId: string | null | undefined): Conversation | undefined =>
+    items.value.find(({ type, peerUserId }) => type === 'direct' && peerUserId === userId)
+
   /** The chat with somebody, begun when there is none. */
-  async function ensureDirectConversation(userId: string): Promise<number> {
-    const known = items.value.find(({ type, peerUserId }) => type === 'direct' && peerUserId === userId)
-    return known?.id ?? (await createDirectConversation(userId))
-  }
+  const ensureDirectConversation = async (userId: string): Promise<number> =>
+    directChatWith(userId)?.id ?? (await createDirectConversation(userId))
 
   async function createGroupConversation(
     name: string,
@@ -367,6 +368,7 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     change,
     ensureConversation,
     createDirectConversation,
+    directChatWith,
     ensureDirectConversation,
     createGroupConversation,
     joinPublicConversation,
