@@ -36,6 +36,18 @@ async function touch(type: string, x = 0, y = 0) {
   return event
 }
 
+it('stays open for the second click of two quick ones, which falls beside it', () => {
+  const clickBeside = (after: number) => {
+    const click = new MouseEvent('click')
+    Object.defineProperty(click, 'timeStamp', { value: performance.now() + after })
+    panel.parentElement!.dispatchEvent(click)
+  }
+  clickBeside(300)
+  expect(close).not.toHaveBeenCalled()
+  clickBeside(600)
+  expect(close).toHaveBeenCalledOnce()
+})
+
 type Point = [x: number, y: number]
 it.each<[string, number, Point[], string, boolean]>([
   ['too short on a small phone', 360, [[99, 0]], 'touchend', false],
