@@ -15,6 +15,7 @@ class Speaker extends Talker {
     const { x, y } = (await this.page.locator('button.record').boundingBox())!
     await this.page.mouse.move(x + 20 - left, y + 20 - up, { steps: 4 })
   }
+  sendsInAHurry = () => this.button('Send voice message').dblclick()
   async writesInAHurry(text: string) {
     await this.types(text)
     await this.button('Send').dblclick()
@@ -89,7 +90,7 @@ it('says something to somebody: held, or locked, paused and sent', async () => {
   await anna.slides(0, 80)
   await anna.letsGo()
   await anna.presses('Pause recording')
-  await anna.presses('Send voice message')
+  await anna.sendsInAHurry()
   await grace.has(2, 'Voice message')
 
   await anna.holds('Record a voice message')
