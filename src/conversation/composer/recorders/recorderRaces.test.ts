@@ -262,6 +262,43 @@ it('gives the text field its place back when the chat is closed to its user mean
   expect(isOff()).toBe(true)
 })
 
+const press = { pointerId: 1, button: 0 }
+it.each<[string, [string, PointerEventInit][], boolean]>([
+  [
+    'a finger that taps records nothing',
+    [
+      ['pointerdown', { ...press, pointerType: 'touch' }],
+      ['pointerup', { ...press, pointerType: 'touch' }],
+      ['click', { detail: 1 }],
+    ],
+    false,
+  ],
+  [
+    'a screen reader records until Send is pressed in its place',
+    [
+      ['pointerdown', { ...press, pointerType: 'mouse', buttons: 1 }],
+      ['pointerup', { ...press, pointerType: 'mouse' }],
+      ['click', { detail: 1, buttons: 1 }],
+    ],
+    true,
+  ],
+  ['a key does, too', [['click', {}]], true],
+])('%s', async (_, events, records) => {
+  const onSendVoice = vi.fn()
+  const app = createApp(ComposerRecorder, { conversationId: 0, onSendVoice, onSendCircle() {} })
+  const place = document.body.appendChild(document.createElement('div'))
+  app.mount(place)
+  const button = place.querySelector('button')!
+  button.focus()
+  for (const [type, init] of events) button.dispatchEvent(new PointerEvent(type, { bubbles: true, ...init }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(state.isRecording).toBe(records)
+  if (records) (document.activeElement as HTMLElement).click()
+  await later()
+  expect([onSendVoice.mock.calls.length, isOff()]).toEqual([records ? 1 : 0, true])
+  app.unmount()
+})
+
 it.each([
   ['at the limit', 2000, maxVoiceBytes, [2]],
   ['over the limit', 2000, maxVoiceBytes + 1, ['too_large']],

@@ -48,8 +48,9 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
 
   function press(event: PointerEvent): void {
     if (isDisabled() || isLocked.value || isPressed.value || event.button !== 0) return
+    const { pointerId, pointerType, pressure, clientX, clientY, timeStamp } = event
+    if (pointerType === 'mouse' && !pressure) return // a screen reader's, which can't hold; its click follows
     event.preventDefault()
-    const { pointerId, clientX, clientY, timeStamp } = event
     listeners = new AbortController()
     isPressed.value = true
     hasStarted = false
@@ -83,8 +84,16 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
     follow('pointercancel', () => (hasStarted ? goOnWithoutFinger() : letGo()))
   }
 
+  /** For whoever has no finger that could stay. */
+  function startWithoutFinger(): void {
+    if (isDisabled() || isLocked.value || isPressed.value) return
+    goOnWithoutFinger()
+    start()
+  }
+
   return {
     press,
+    startWithoutFinger,
     goOnWithoutFinger,
     isPressed,
     isLocked,

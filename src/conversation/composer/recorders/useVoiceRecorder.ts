@@ -192,7 +192,7 @@ export function useVoiceRecorder({ conversationId, onSend, onError, onQuickTap }
     canSend: computed(() => !preview.value || preview.value.durationSec >= shortestSec),
     send: (): void => void stopAndSend(),
     discard,
-    pause: (): void => void pause(),
+    pause,
   }
 }
 
