@@ -64,6 +64,8 @@ class Person extends Talker {
   isWithNobody = () => this.field().waitFor({ state: 'detached' })
   hasFocusIn = (name: string) =>
     this.page.evaluate((start) => document.activeElement?.textContent.startsWith(start), name)
+  hasKeysIn = (chat: string) =>
+    this.page.getByRole('region', { name: chat }).and(this.page.locator(':focus')).waitFor()
   pressesKey = (key: string) => this.page.keyboard.press(key)
   /** Of the chat that has the focus */
   place = async () => Number(await this.page.locator('li:focus-within').getAttribute('aria-posinset'))
@@ -166,6 +168,8 @@ it('leaves the keys with the open chat beside the list, and shows no chat once t
   await anna.pressesKey('Escape')
   await expect.poll(async () => (await anna.chats()).length).toBeGreaterThan(1)
   await anna.canWrite()
+  await anna.taps('Board games')
+  await anna.hasKeysIn('Board games')
   await anna.taps('Ben Carter')
   await anna.canWrite()
   await anna.deletes('Ben Carter')
