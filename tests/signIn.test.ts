@@ -31,6 +31,9 @@ class Guest {
   writes = (label: string, text: string) => this.page.getByLabel(label, { exact: true }).last().fill(text)
   finds = (label: string) => this.page.getByLabel(label, { exact: true }).inputValue()
   sees = (text: string) => this.page.getByText(text).first().waitFor()
+  /** The keys go on from there, and a screen reader says it. */
+  startsAt = (heading: string) =>
+    this.page.getByRole('heading', { name: heading }).and(this.page.locator(':focus')).waitFor()
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)
 
   reloads = () => this.page.reload()
@@ -148,6 +151,7 @@ it('registers somebody new, whose photo and choices arrive in the messenger with
   await kasia.pressesTwice('Continue')
   await kasia.writes('Email', 'kasia@example.com')
   await kasia.presses('Continue')
+  await kasia.startsAt('Who can see you')
   await kasia.picks('Who can view my profile', 'Everyone')
   await kasia.presses('Finish')
   await kasia.arrivesAt('/messenger')

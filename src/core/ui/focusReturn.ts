@@ -73,6 +73,14 @@ export async function keepFocusThrough(change: () => unknown): Promise<void> {
   if (!hasGoneOn) giveBack()
 }
 
+/** What was pressed has gone with its page: the next one is read, and walked, from its heading. */
+export function startAtHeading(page: ParentNode): void {
+  const heading = page.querySelector('h1')
+  if (!heading || document.activeElement !== document.body) return
+  heading.tabIndex = -1
+  heading.focus({ preventScroll: true })
+}
+
 /** The browser takes the focus from a button that waits for an answer. With the answer it comes back: whoever pressed it may
  * want to press it again. */
 export function returnFocusAfterWaiting(): void {
