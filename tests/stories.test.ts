@@ -15,6 +15,7 @@ class Watcher extends Talker {
     await this.page.goto(new URL(`/profile/${userId}`, this.page.url()).href)
     await this.presses(`Album “${album}”`)
   }
+  hears = (chat: RegExp) => this.page.getByRole('button', { name: chat }).waitFor()
   seesStory = (author: string, words: string) =>
     this.viewer(author).getByText(words, { exact: true }).waitFor()
   /** With a finger */
@@ -44,10 +45,12 @@ it('plays the stories of a friend, who hears of it and keeps them in an album fo
     Watcher.signsIn('anna', world, { hasTouch: true }),
     Watcher.signsIn('grace', world),
   ])
+  await anna.hears(/^Grace Miller New story /)
   await anna.watches('Grace')
   await anna.seesStory('Grace Miller', 'He fits, therefore he sits')
   await anna.tapsOn()
   await anna.isOver('Grace Miller')
+  await anna.hears(/^Grace Miller Story /)
   await anna.watches('Grace') // the tap has opened no chat
   await anna.goesBack('Grace Miller')
 

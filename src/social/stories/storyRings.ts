@@ -1,4 +1,5 @@
 // Whose stories stand in a row of circles, and the ring round each: one arc for each story.
+import { t } from '@/core/i18n'
 import { isStoryActive, type Story, type StoryGroup } from './storiesApi'
 
 export type TrayVariant = 'feed' | 'own' | 'user'
@@ -45,6 +46,10 @@ export const storySeenFlags = (
   stories.map(
     ({ id, viewers }) => viewers.some(({ user_id }) => user_id === meId) || (viewedIds?.has(id) ?? false),
   )
+
+/** What the ring shows, for those who don't see it */
+export const storyRingText = (flags: readonly boolean[]): string =>
+  t(flags.every(Boolean) ? 'stories.tray.mine' : 'stories.composer.title')
 
 const gap = 7
 const unseen = 'var(--color-accent)'
