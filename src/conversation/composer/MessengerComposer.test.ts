@@ -193,6 +193,14 @@ it('says what is being answered, but not in the comments of that message', async
   expect(document.body.textContent).toContain('Ben«part»')
 })
 
+it('says which files go with the message, at once and with the field', async () => {
+  const region = document.querySelector('[role=status]')!
+  useChatAttachments(conversationId).addFiles([new File(['tea'], 'tea.pdf'), new File(['pie'], 'pie.pdf')])
+  await nextTick()
+  expect(region.textContent).toBe('Attachment: tea.pdf, pie.pdf')
+  expect(document.getElementById(field().getAttribute('aria-describedby')!)!.contains(region)).toBe(true)
+})
+
 it('takes the keys when a failure is told late, unless somebody writes elsewhere by then', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const search = document.body.appendChild(document.createElement('input'))
