@@ -91,6 +91,20 @@ it('offers what the browser cannot draw as a file, and goes on to the next with 
   expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
 })
 
+it('says what the keys bring, also when the next picture has the same words', async () => {
+  const item = (key: string, group_key = key) => ({ key, group_key })
+  await open([item('a', 'album'), item('b', 'album'), item('c'), item('d')])
+  const region = document.querySelector('[role=status]')!
+  const said: string[] = []
+  const listener = new MutationObserver((changes) => {
+    if (changes.some(({ addedNodes }) => addedNodes.length)) said.push(region.textContent.trim())
+  })
+  listener.observe(region, { childList: true, subtree: true })
+  for (let turn = 0; turn < 3; turn += 1) await press('ArrowRight')
+  listener.disconnect()
+  expect(said).toEqual(['Photo 2 of 2', 'Photo', 'Photo'])
+})
+
 it.each([
   ['its address', () => Promise.reject(new Error('offline'))],
   ['the photo', async () => signed('before')],
