@@ -18,6 +18,7 @@ import {
   getCachedMessagesAfter,
   getCachedMessagesBefore,
   getLatestCachedMessages,
+  markCachedOtherMessagesRead,
   markCachedTextMessagesRead,
   replaceCachedReactions,
   setCachedMessageListened,
@@ -155,18 +156,22 @@ it('pages through a chat in both directions', async () => {
   expect(await getCachedMessage(1, 5)).toBeNull()
 })
 
-it('marks the texts of one sender read, up to a message', async () => {
+it('marks what one sender wrote read, up to a message, texts apart from all else', async () => {
   await upsertCachedMessages([
     message({ id: 100 }),
     message({ id: 110, type: 'image' }),
     message({ id: 115, senderId: 'ben' }),
     message({ id: 120 }),
     message({ id: 121 }),
+    message({ id: 122, type: 'voice' }),
     message({ id: temp(1), status: 'sending' }),
   ])
   await markCachedTextMessagesRead(1, 'anna', 120)
-  const read = (await getLatestCachedMessages(1, 9)).filter(({ status }) => status === 'read')
-  expect(ids(read)).toEqual([120, 100])
+  const read = async () =>
+    ids((await getLatestCachedMessages(1, 9)).filter(({ status }) => status === 'read'))
+  expect(await read()).toEqual([120, 100])
+  await markCachedOtherMessagesRead(1, 'anna', 120)
+  expect(await read()).toEqual([120, 110, 100])
 })
 
 it('changes and deletes single messages', async () => {

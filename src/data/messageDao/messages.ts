@@ -285,19 +285,21 @@ export const updateCachedMessageContent = (
     },
   ])
 
-/** Somebody read the sender's messages up to this one. */
-export const markCachedTextMessagesRead = (
-  conversationId: number,
-  senderId: string,
-  upToId: number,
-): Promise<void> =>
-  write([
-    {
-      statement: `UPDATE messages SET status = 'read'
-        WHERE conversation_id = ? AND sender_id = ? AND type = 'text' AND id <= ? AND status <> 'read'`,
-      values: [conversationId, senderId, upToId],
-    },
-  ])
+const markCachedRead =
+  (kinds: string) =>
+  (conversationId: number, senderId: string, upToId: number): Promise<void> =>
+    write([
+      {
+        statement: `UPDATE messages SET status = 'read'
+          WHERE conversation_id = ? AND sender_id = ? AND ${kinds} AND id <= ? AND status <> 'read'`,
+        values: [conversationId, senderId, upToId],
+      },
+    ])
+
+/** Somebody read the sender's texts up to this message. */
+export const markCachedTextMessagesRead = markCachedRead("type = 'text'")
+/** The same for all that is no text, such as photos and voice notes */
+export const markCachedOtherMessagesRead = markCachedRead("type <> 'text'")
 
 export const replaceCachedReactions = (id: number, reactions: readonly MessageReaction[]): Promise<void> =>
   write([

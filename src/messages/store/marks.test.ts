@@ -5,7 +5,7 @@ import { held } from '@/core/session/fakeService'
 import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { ChatApiError } from '@/data/chatTransport'
-import { getCachedMessage, upsertCachedMessage } from '@/data/messageDao/messages'
+import { getCachedMessage, getLatestCachedMessages, upsertCachedMessage } from '@/data/messageDao/messages'
 import { messengerRealtime } from '@/data/realtime/client'
 import { sampleMessage } from '@/data/sampleRecords'
 import { openTestDatabase } from '@/data/sqlite/memory'
@@ -90,6 +90,15 @@ it('shows as read what others had read before the sender knew its id', async () 
   const answer = { ...copy, id: 7, status: 'sent' as const }
   expect(settleSend(1, copy.id, answer)?.status).toBe('read')
   expect(settleSend(1, copy.id, { ...answer, id: 8 })?.status).toBe('sent')
+})
+
+it('remembers of every kind of message that others have read it', async () => {
+  for (const [id, type] of (['text', 'image', 'voice'] as const).entries())
+    await upsertCachedMessage(sampleMessage({ id: id + 1, conversationId: 1, senderId: 'anna', type }))
+  await onRemoteMessageRead({ conversationId: 1, userId: 'ben', messageId: 3 }, 'anna')
+  await cacheWritten()
+  const cached = await getLatestCachedMessages(1, 9)
+  expect(cached.map(({ status }) => status)).toEqual(['read', 'read', 'read'])
 })
 
 it('shows as read in the chat list what others had read before its echo came', async () => {

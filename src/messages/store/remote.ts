@@ -1,6 +1,7 @@
 // What happens to messages elsewhere, as the socket tells it.
 import {
   deleteCachedSendingDuplicates,
+  markCachedOtherMessagesRead,
   markCachedTextMessagesRead,
   setCachedMessageListened,
   setCachedMessagePinned,
@@ -105,7 +106,8 @@ export async function onRemoteMessageRead(
   if (!viewerId || userId === viewerId) return
   await applyEvent(conversationId, () => {
     noteReadByOthers(conversationId, messageId, viewerId)
-    void changeCache(() => markCachedTextMessagesRead(conversationId, viewerId, messageId))
+    for (const markRead of [markCachedTextMessagesRead, markCachedOtherMessagesRead])
+      void changeCache(() => markRead(conversationId, viewerId, messageId))
   })
 }
 
