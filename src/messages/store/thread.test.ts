@@ -136,6 +136,22 @@ it('shows nothing from before a gap beside what was read on from beyond it', asy
   expect((await getLatestCachedMessages(1, 10)).map(({ id }) => id)).toEqual([9, 8])
 })
 
+it('reads on from a gap that two loads have left open', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  await cacheWritten()
+  await upsertCachedMessages([message(5, '5')])
+  const answer = async (_chat: number, { before_id = 10 } = {}) => ({
+    messages: [message(before_id - 1, `${before_id - 1}`)],
+    hasMore: true,
+  })
+  vi.mocked(fetchMessagesPage).mockImplementationOnce(answer).mockRejectedValue(new Error('no answer'))
+  for (const _ of ['opened', 'tried again']) await messages().loadThread(1, 'anna', { forceSync: true })
+  expect(texts()).toEqual(['9'])
+  vi.mocked(fetchMessagesPage).mockImplementation(answer)
+  await messages().loadOlder(1, 'anna')
+  expect(texts()).toEqual(['8', '9'])
+})
+
 it('keeps a late look around a message far back out of the newest ones', async () => {
   const all = Array.from({ length: 200 }, (_, index) => message(200 - index, `${200 - index}`))
   await cacheWritten()

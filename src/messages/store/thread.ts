@@ -332,7 +332,8 @@ export async function loadOlder(conversationId: number, viewerId: string | null)
   }
   const list = listOf(conversationId)
   const oldest = stretches.get(conversationId)?.oldest
-  const anchor = oldest ?? serverIdsOf(list).at(-1)
+  // What loads that failed have left open comes first.
+  const anchor = gaps.get(conversationId) ?? oldest ?? serverIdsOf(list).at(-1)
   if (!anchor || hasMore.get(conversationId) === false) return
   const holds = holdSession()
   // A jump or another page may have moved the beginning of the list meanwhile.
