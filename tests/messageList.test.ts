@@ -62,6 +62,11 @@ class Reader extends Talker {
     const moved = await this.watches(something)
     expect(Math.abs(await moved())).toBeLessThan(2)
   }
+  /** Lines get longer, so that what is read moves a little. */
+  async readsOnInWideWindow() {
+    const moved = await this.watches(() => this.page.setViewportSize({ width: 1366, height: 844 }))
+    expect(Math.abs(await moved())).toBeLessThan(300)
+  }
 
   hears = (body: string, times = 1) =>
     this.asks('POST', '/test/write', { user: peer, conversation_id: this.chat(), body, times })
@@ -98,6 +103,12 @@ it('keeps the reading place while older messages come in above and new ones belo
   await reader.reads('Are you there?')
   await reader.hears('Ah, there you are')
   await reader.reads('Ah, there you are')
+})
+
+it('keeps the reading place when a narrow window is maximised', async () => {
+  const reader = await Reader.inLongChat()
+  for (let step = 0; step < 4; step += 1) await reader.scrolls(400)
+  await reader.readsOnInWideWindow()
 })
 
 it('goes to a message of long ago, and on from there while newer ones come in', async () => {
