@@ -1,20 +1,20 @@
 // Keys must always reach something: when what had the focus is gone, it goes to what stands in its place.
 import { nextTick, onScopeDispose } from 'vue'
 
-type Focus = (isWriting: boolean) => void
-const nowhere: Focus = () => {}
-let typingPlace = nowhere
+/** Answers false to leave the keys to the field that was there before. */
+type Focus = (isWriting: boolean) => unknown
+/** The newest first */
+const typingPlaces: Focus[] = []
 
 /** The calling component has the text field of the page: where its user goes on who has done with everything else, or is
  * writing already. */
 export function useTypingPlace(focus: Focus): void {
-  typingPlace = focus
-  onScopeDispose(() => {
-    if (typingPlace === focus) typingPlace = nowhere
-  })
+  typingPlaces.unshift(focus)
+  onScopeDispose(() => typingPlaces.splice(typingPlaces.indexOf(focus), 1))
 }
 
-export const goToTypingPlace = (): void => typingPlace(false)
+export const goToTypingPlace = (isWriting = false): void =>
+  void typingPlaces.some((focus) => focus(isWriting) !== false)
 
 /** Is still seen while it goes, and would take the keys along. */
 const isLeaving = (element: Element | null): boolean => !!element?.closest('[class*="-leave-active"]')
@@ -117,7 +117,7 @@ export function bringLettersHome(): void {
     const layer = target.closest(`form, ${layers}`)
     const field = layer?.querySelector('textarea')
     if (field) takeIfCheap(field)
-    else if (!layer) typingPlace(!isSpace)
+    else if (!layer) goToTypingPlace(!isSpace)
     else if (isSpace) return // nobody writes there
     if (isStepping || document.activeElement !== target || !target.matches('a, button')) return
     // The spaces that follow would press what was clicked.
