@@ -136,6 +136,18 @@ it('asks an ill service for a few pictures until it is well, and then for all', 
   expect(asked).toHaveLength(50)
 })
 
+it('asks ever less often for a picture that cannot be signed, and has it soon once it can', async () => {
+  asked = fakeService(() => ({ status: 500 }))
+  await ensureSignedUrl('damaged')
+  await vi.advanceTimersByTimeAsync(28_000)
+  expect(asked).toHaveLength(10)
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(asked.length).toBeLessThan(35)
+  asked = fakeService(signs)
+  await vi.advanceTimersByTimeAsync(33_000)
+  expect(signedUrl('damaged')).not.toBeNull()
+})
+
 it('asks for a file that did not load once more, and again over the next connection', async () => {
   const icon = usePicture(() => 'icon')
   const look = async (ms: number) => {

@@ -31,8 +31,8 @@ const addresses = shallowReactive(new Map<string, Address>())
 const underWay = new Map<string, Promise<boolean>>()
 /** What could not be signed or loaded, and when */
 const refused = new Map<string, number>()
-/** Of these, what an outage kept from being signed */
-const unanswered = new Set<string>()
+/** Of these, what an outage kept from being signed, and how often */
+const unanswered = new Map<string, number>()
 /** What has a picture that did not load tried again */
 const broken = new Set<() => void>()
 
@@ -61,12 +61,15 @@ async function sign(mediaId: string, variant: MediaVariant): Promise<boolean> {
     const address = await signMedia(mediaId, signOptions[variant])
     keep(key, { ...address, expiresAtMs: expiryHere(address.expiresAtMs) })
     refused.delete(key)
+    unanswered.delete(key)
     return true
   } catch (error) {
     if (!holds()) return false
     refused.set(key, Date.now())
+    const tries = (unanswered.get(key) ?? 0) + 1
+    unanswered.delete(key) // the next time it is the others' turn
     if (isOutage(error)) {
-      unanswered.add(key)
+      unanswered.set(key, tries)
       tryAgainWhileConnected(signUnanswered)
     }
     return false
@@ -165,14 +168,18 @@ function ensureKey(key: string): Promise<boolean> {
   return ensureSignedUrl(key.slice(space + 1), key.slice(0, space) as MediaVariant)
 }
 
+/** Some can never be signed: after ten quick tries they are left alone for longer and longer. */
+function isDue(key: string): boolean {
+  const slowTries = unanswered.get(key)! - 10
+  return slowTries < 0 || Date.now() - (refused.get(key) ?? 0) > Math.min(4000 * 2 ** slowTries, retryMs)
+}
+
 /** A few go ahead: an ill service is not asked for hundreds again and again. */
 async function signUnanswered(): Promise<void> {
-  const first = [...unanswered].slice(0, signersAtOnce)
-  for (const key of first) unanswered.delete(key)
+  const first = [...unanswered.keys()].filter(isDue).slice(0, signersAtOnce)
   await Promise.all(first.map(ensureKey))
-  if (first.every((key) => unanswered.has(key))) return // the next time it is the others' turn
-  unanswered.forEach(want)
-  unanswered.clear()
+  if (first.some((key) => !unanswered.has(key))) unanswered.forEach((_, key) => want(key))
+  else if (unanswered.size) tryAgainWhileConnected(signUnanswered)
 }
 
 /** A picture did not load from this address: it gets another one, and is tried again, once the connection is back. */
