@@ -16,7 +16,9 @@ it('asks once for each author, and again after a failure', async () => {
   await ensureLoaded(['ben', 'ben', ''])
   expect(getName('ben')).toBeNull()
   fetch.mockResolvedValue(answer({ localAlias: ' Benny ' }))
-  await Promise.all([ensureLoaded(['ben']), createForwardedAuthorCache().ensureLoaded(['ben'])])
+  const again = Promise.all([ensureLoaded(['ben']), createForwardedAuthorCache().ensureLoaded(['ben'])])
+  expect(getName('ben')).toBeNull() // the line keeps its words until the name is here
+  await again
   expect(getName('ben')).toBe('Benny')
   expect(fetch).toHaveBeenCalledTimes(2)
 })

@@ -6,6 +6,7 @@ import { isOutage } from '@/data/chatTransport'
 import { fetchPeerProfile, profileDisplayName } from '@/data/peerProfiles'
 import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 
+/** Empty for those who could not be had: the line above their messages keeps its words while they are asked for again. */
 const names = shallowReactive(new Map<string, string>())
 /** Replaced with the user: what still runs for the one before finds another set here. */
 let loading = shallowReactive(new Set<string>())
@@ -22,6 +23,7 @@ async function load(userId: string): Promise<void> {
     const name = profileDisplayName(await fetchPeerProfile(userId))
     if (name && mine === loading) names.set(userId, name)
   } catch (error) {
+    if (!names.has(userId) && mine === loading) names.set(userId, '')
     // Without a connection, the next who asks tries again.
     if (isOutage(error)) tryAgainWhileConnected(() => mine === loading && load(userId))
   } finally {
@@ -32,7 +34,7 @@ async function load(userId: string): Promise<void> {
 /** Every list of messages makes one; all of them share what they know. */
 export const createForwardedAuthorCache = () => ({
   async ensureLoaded(userIds: readonly string[]): Promise<void> {
-    const missing = [...new Set(userIds)].filter((id) => id && !names.has(id) && !loading.has(id))
+    const missing = [...new Set(userIds)].filter((id) => id && !names.get(id) && !loading.has(id))
     await Promise.all(missing.map(load))
   },
   getName: (userId: string | null | undefined): string | null =>
