@@ -13,7 +13,10 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
   const hasFailed = ref(false)
   const loader = createLoader(async (isCurrent) => {
     const answer = await fetch()
-    if (isCurrent()) items.value = listOf(answer) as Item[]
+    if (!isCurrent()) return
+    items.value = listOf(answer) as Item[]
+    isLoaded.value = true // though it may be asked for once more
+    isLoading.value = false
   })
 
   /** What is known of it stays meanwhile. */
@@ -23,7 +26,6 @@ export function createLoadedList<Item>(fetch: () => Promise<Item[]>) {
     isLoading.value = true
     try {
       await loader.load()
-      if (holds()) isLoaded.value = true
     } catch (error) {
       if (holds()) hasFailed.value = true
       throw error

@@ -6,6 +6,7 @@ import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { currentUser } from '@/core/session/useAuth'
 import { currentToast, toast } from '@/core/ui/toast'
 import type { Story, StoryAlbum } from './storiesApi'
+import { useStoriesStore } from './storiesStore'
 import type { TrayVariant } from './storyRings'
 import StoryTray from './StoryTray.vue'
 import './StoryViewer.vue' // opens at once
@@ -46,6 +47,12 @@ beforeEach(() => {
 })
 afterEach(() => unmount())
 
+function mount(props: Record<string, unknown>) {
+  const app = createApp(StoryTray, props)
+  app.use(createPinia()).mount('#app')
+  unmount = () => app.unmount()
+}
+
 async function show(
   variant: TrayVariant,
   userId: string,
@@ -58,9 +65,7 @@ async function show(
     if (call.endsWith('/albums')) return { status: 200, body: { data: albums } }
     return call.includes('/albums/') ? albumReply : null
   })
-  const app = createApp(StoryTray, { variant, userId })
-  app.use(createPinia()).mount('#app')
-  unmount = () => app.unmount()
+  mount({ variant, userId })
   await new Promise((resolve) => setTimeout(resolve, 20))
   return asked
 }
@@ -88,6 +93,18 @@ it.each<[TrayVariant, string, Story[], StoryAlbum[], string[]]>([
 ])('shows for "%s" %s what there is', async (variant, userId, stories, albums, shown) => {
   await show(variant, userId, stories, albums)
   expect(circles()).toEqual(shown)
+})
+
+it('stands with the first answer, though stories are asked for once more meanwhile', async () => {
+  const answers = [{ status: 200, body: { data: { active: [] } } }, held<Reply>().promise]
+  fakeService(({ call }) =>
+    call.endsWith('/feed') ? answers.shift()! : { status: 200, body: { data: [album('anna')] } },
+  )
+  const onSettled = vi.fn()
+  mount({ variant: 'own', onSettled })
+  void useStoriesStore().refreshFeed()
+  await vi.waitFor(() => expect([answers.length, circles()]).toEqual([0, [add, 'Album of anna']]))
+  expect(onSettled).toHaveBeenCalledOnce()
 })
 
 it.each<[string, number, boolean, boolean, string | null]>([
