@@ -70,6 +70,7 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
   return {
     visibleItems,
     visibleCount: computed(() => visibleItems.value.length),
+    isLoaded,
     lookedFor,
     show: (): void => void (lookedFor.value += 1),
     refresh,

@@ -144,17 +144,19 @@ it('has no navigation on the pages that hide it', async () => {
   expect(document.querySelector('nav')).toBeNull()
 })
 
-function requestsOf(ids: number[]) {
+function requestsOf(ids: number[], isLoaded = true) {
   const store = reactive({
+    isLoaded,
     visibleItems: ids.map((id) => ({ request: { id } })),
     get visibleCount(): number {
       return this.visibleItems.length
     },
-    ensureLoaded: () => Promise.resolve(),
+    ensureLoaded: () => (isLoaded ? Promise.resolve() : Promise.reject(new Error('no network'))),
     show: () => {},
   })
   fillShell({ contactRequests: store })
   return (...more: number[]) => {
+    store.isLoaded = true
     store.visibleItems = [...store.visibleItems, ...more.map((id) => ({ request: { id } }))]
     return settle()
   }
@@ -184,6 +186,15 @@ it('counts incoming contacts up to 99 and announces only those that arrive in th
   expect(bubble()).toBeUndefined()
 
   await add(203)
+  expect(bubble()?.textContent).toContain('Вас добавили в контакты')
+})
+
+it('announces nobody who had asked before the start, though the list comes later', async () => {
+  const add = requestsOf([], false)
+  await show('/messenger')
+  await add(1)
+  expect(bubble()).toBeUndefined()
+  await add(2)
   expect(bubble()?.textContent).toContain('Вас добавили в контакты')
 })
 

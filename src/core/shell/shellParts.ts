@@ -8,6 +8,7 @@ export interface ShellParts {
   contactRequests: {
     readonly visibleItems: readonly { readonly request: { readonly id: number } }[]
     readonly visibleCount: number
+    readonly isLoaded: boolean
     ensureLoaded(): Promise<void>
     /** On the page that has them, which may be open already. */
     show(): void
