@@ -14,6 +14,7 @@ import {
 import { deleteCachedConversation } from '@/data/messageDao/conversations'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
+import { usePresenceStore } from '@/data/stores/presence'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation, Message } from '@/data/types'
 import { fieldsOf, idOf, text } from '@/data/wireFields'
@@ -190,7 +191,11 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     // Somebody is reading it: its mark is on the way to the service.
     if (isSeen(conversation)) Object.assign(conversation, { unreadCount: 0, lastReaction: null })
     put(conversation)
-    if (!held) void usePeerProfilesStore().ensureForConversations([conversation])
+    if (!held) {
+      void usePeerProfilesStore().ensureForConversations([conversation])
+      // Only those who have a chat with somebody hear when they come.
+      if (conversation.peerUserId) void usePresenceStore().ask([conversation.peerUserId])
+    }
     if (isLoaded(id) && isInStep(id)) cacheSyncedRevision(id, historyRevision)
     return conversation
   }

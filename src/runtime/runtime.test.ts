@@ -150,13 +150,17 @@ it('brings what others do to the stores', async () => {
   expect(app.texts(chat)).toEqual([])
 })
 
-it('shows the first message of a new chat as unread', async () => {
+it('shows the first message of a new chat as unread, and its writer as online', async () => {
+  const yanka = await signIn('yanka')
+  await yanka.connect()
   const app = await startApp()
+  const { usePresenceStore } = await import('@/data/stores/presence')
   await app.signIn()
   const known = new Set(app.conversations.byId.keys())
   await send('POST /test/write', { user: 'yanka', to: 'anna', body: 'Hello' })
   const added = () => app.conversations.items.filter(({ id }) => !known.has(id))
   await vi.waitFor(() => expect(added()).toMatchObject([{ lastMessagePreview: 'Hello', unreadCount: 1 }]))
+  await vi.waitFor(() => expect(usePresenceStore().isUserOnline(yanka.id)).toBe(true))
 })
 
 describe('after a time without a connection', () => {

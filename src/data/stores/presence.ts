@@ -78,6 +78,14 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     if (seen > parseTimestampMs(byUserId.get(userId)?.lastSeenAt)) setOffline(userId, lastSeenAt)
   }
 
+  /** For people of whom nobody has told yet */
+  async function ask(userIds: readonly string[]): Promise<void> {
+    const holds = holdSession()
+    const found = await fetchUserPresence(userIds)
+    if (!holds()) return
+    for (const { userId, isOnline, lastSeenAt } of found) mergeFromServer(userId, isOnline, lastSeenAt)
+  }
+
   /** Once there is a connection: whoever came or left before did so unheard. */
   async function recheckOnline(others: readonly string[] = []): Promise<void> {
     const holds = holdSession()
@@ -99,6 +107,7 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     setOnline,
     setOffline,
     mergeFromServer,
+    ask,
     recheckOnline,
     clear: (): void => byUserId.clear(),
   }
