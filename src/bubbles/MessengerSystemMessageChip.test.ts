@@ -42,7 +42,7 @@ async function tap() {
 
 it('names people once their profiles are there', async () => {
   show({ event: 'member_added', actor_id: 'ben', target_ids: ['anna'] })
-  expect(text()).toBe('Member added You')
+  expect(text()).toBe('… added You')
   usePeerProfilesStore().setName('ben', 'Ben')
   await nextTick()
   expect(text()).toBe('Ben added You')
