@@ -101,6 +101,7 @@ export const storiesBe: Translation<typeof storiesRu> = {
       emptyArchive: 'Архіў пусты',
       coverAria: 'Альбом «{title}»',
       storiesCount: 'гісторый: {count}',
+      storiesCountOne: '1 гісторыя',
       albumFailed: 'Не ўдалося захаваць альбом',
     },
   },

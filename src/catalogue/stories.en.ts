@@ -101,6 +101,7 @@ export const storiesEn: Translation<typeof storiesRu> = {
       emptyArchive: 'Archive is empty',
       coverAria: 'Album “{title}”',
       storiesCount: '{count} stories',
+      storiesCountOne: '1 story',
       albumFailed: 'Could not save the album',
     },
   },

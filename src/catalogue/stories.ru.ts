@@ -98,6 +98,7 @@ export const storiesRu = {
       emptyArchive: 'Архив пуст',
       coverAria: 'Альбом «{title}»',
       storiesCount: '{count} сторис',
+      storiesCountOne: '1 сторис',
       albumFailed: 'Не удалось сохранить альбом',
     },
   },
