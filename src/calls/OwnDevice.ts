@@ -33,11 +33,18 @@ export class OwnDevice {
     return this.settle()
   }
 
-  /** Answers whether it was on. */
+  /** Answers whether it was on. Fails when there is none like that; the one before is on again then. */
   async restart(options: VideoCaptureOptions): Promise<boolean> {
     const { live } = this
-    await live?.restartTrack(options)
-    this.stopIfOver(live)
+    try {
+      await live?.restartTrack(options)
+    } catch (error) {
+      // It was turned off to make way for the other one.
+      if (this.room) await this.live?.restartTrack()
+      throw error
+    } finally {
+      this.stopIfOver(live)
+    }
     return live !== null
   }
 

@@ -452,6 +452,26 @@ it('goes on without a camera that is in use or unplugged, says so, and turns it 
   expect(shown()).toEqual(['active', false, false, false])
 })
 
+it('keeps its camera when the other one is in use, but not beyond the call', async () => {
+  reach.active()
+  await later()
+  calls.enableVideo()
+  await later()
+  state.slow = 'permission'
+  const isLive = () => state.tracks.at(-1)!.isLive
+  const refused = expect(calls.switchCamera()).rejects.toThrow()
+  await state.settle('fail')
+  await state.settle()
+  await refused
+  expect([isLive(), calls.cameraFacing]).toEqual([true, 'user'])
+
+  calls.switchCamera().catch(() => {})
+  await state.settle('fail')
+  calls.hangUp()
+  await state.settle()
+  expect(isLive()).toBe(false)
+})
+
 it('does not ring for ever when the line is gone and nothing more is heard', () => {
   vi.useFakeTimers()
   try {

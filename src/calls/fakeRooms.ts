@@ -34,6 +34,12 @@ class Track {
     this.isMuted = false
     this.isLive = true
   }
+  /** It goes off before another device is asked for. */
+  async restartTrack() {
+    this.isLive = false
+    await state.pass('permission')
+    this.isLive = true
+  }
   stop = () => void (this.isLive = false)
 }
 
@@ -96,7 +102,13 @@ export class Room {
     this.tell('connected')
   }
   startAudio = async () => {}
-  getActiveDevice = () => undefined
+  private microphone = 'default'
+  getActiveDevice = () => this.microphone
+  async switchActiveDevice(_kind: string, id: string) {
+    await state.tracks.at(-1)?.restartTrack()
+    this.microphone = id
+    return true
+  }
   disconnect = async () => void (this.isLeft = true)
 }
 

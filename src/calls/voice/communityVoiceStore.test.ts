@@ -144,6 +144,17 @@ it('carries a mute over into the next room, but no deafness, and speaks again on
   expect([voice.muted, soundsOn()]).toEqual([false, 1])
 })
 
+it('goes on with the microphone of before when the chosen one is in use', async () => {
+  await join()
+  state.slow = 'permission'
+  const chosen = voice.selectAudioInput('headset')
+  await state.settle('fail')
+  await state.settle()
+  await chosen
+  expect([soundsOn(), voice.muted, room().getActiveDevice()]).toEqual([1, false, 'default'])
+  expect(voice.error).not.toBeNull()
+})
+
 it('leaves for the other device of the same person without a word, and says when a room is lost', async () => {
   await join()
   said.length = 0

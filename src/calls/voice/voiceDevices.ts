@@ -75,12 +75,15 @@ export function createVoiceDevices(room: () => Room | null, fail: (text: string)
       }
     },
     async selectAudioInput(id: string): Promise<void> {
-      if (!id || !room()) return
-      const hasChanged = await room()!
-        .switchActiveDevice('audioinput', id)
-        .catch(() => false)
-      if (hasChanged) selectedAudioInputId.value = id
-      else fail('Не удалось переключить микрофон')
+      const here = room()
+      if (!id || !here) return
+      const use = (device: string) => here.switchActiveDevice('audioinput', device).catch(() => false)
+      if (await use(id)) return void (selectedAudioInputId.value = id)
+      if (room() !== here) return
+      // The one before was turned off to make way for it.
+      await use(here.getActiveDevice('audioinput') ?? selectedAudioInputId.value)
+      await refreshInputs(false)
+      fail('Не удалось переключить микрофон')
     },
     async toggleSpeaker(): Promise<void> {
       const on = audioRoute.value !== 'speaker'
