@@ -37,7 +37,7 @@ it('answers nothing when there is no body, and refuses what is no JSON', async (
   expect(await chatRequest('/v1/a')).toBeUndefined()
   text = ' \n'
   expect(await chatRequest('/v1/a')).toBeUndefined()
-  text = '<html>Sign in to this Wi-Fi</html>'
+  text = 'OK'
   await expect(chatRequest('/v1/a')).rejects.toThrow(SyntaxError)
 })
 

@@ -1,5 +1,6 @@
 import type { AxiosError, AxiosRequestConfig } from 'axios'
 import { RequestError } from '@/core/errors'
+import { parsed } from '@/core/json'
 import { settings } from '@/core/settings'
 
 export type RequestConfig = Pick<
@@ -22,19 +23,30 @@ export interface Answer<Body> {
   data: Body
 }
 
+/**
+ * A guard, a company's proxy or a web server may answer in the service's place: with a page, or by its own word that
+ * something is forbidden or not found. The service says that in JSON, or without a word. Files are not looked into.
+ */
+function isFromSomebodyElse({ status, data }: Answer<unknown>): boolean {
+  if (typeof data !== 'string') return false
+  if (status < 300) return data.trimStart().startsWith('<')
+  return [403, 404].includes(status) && data.trim() !== '' && parsed(data) === null
+}
+
 /** One plain request: no token, no second try. Fails with a RequestError. */
 export async function sendRequest<Body>(config: RequestConfig): Promise<Answer<Body>> {
   try {
     // Loaded with the first request: no first screen waits for one.
     const { default: axios } = await import('axios')
     const { status, data } = await axios.request<Body>(config)
+    if (isFromSomebodyElse({ status, data })) throw new Error('The service did not answer')
     return { status, data }
   } catch (error) {
     // The client's own failure holds the token and everything that was sent, so none of it goes further.
     // Without a code the client itself could not be loaded: the server is out of reach.
     const { message, code = 'ERR_NETWORK', response } = error as AxiosError
     // When it had agreed, the line broke off in the middle of the answer: none has come.
-    const refusal = response && response.status >= 300 ? response : undefined
+    const refusal = response && response.status >= 300 && !isFromSomebodyElse(response) ? response : undefined
     throw new RequestError(message, {
       method: (config.method ?? 'get').toUpperCase(),
       path: (config.url ?? '').replace(/[?#].*/, ''),

@@ -40,6 +40,9 @@ beforeEach(async () => {
   vi.clearAllMocks()
 })
 
+/** The answer to the question whether a nickname is free. It needs no token, and tells that the service is well. */
+const taken: Reply = { status: 200, body: { available: false } }
+
 /** Knows one access token and trades one refresh token for it; each trade works once. */
 function serviceWithExpiredToken({ refuses = false } = {}) {
   return fakeService(({ call, token, body }) => {
@@ -47,6 +50,7 @@ function serviceWithExpiredToken({ refuses = false } = {}) {
       const known = (body as { refresh_token: string }).refresh_token === 'refresh old'
       return known && !refuses ? { status: 200, body: tokensOf('new') } : { status: 401 }
     }
+    if (call === 'GET /v1/auth/nickname-available') return taken
     return token === 'access new' ? { status: 200, body: call } : { status: 401, body: { error: 'expired' } }
   })
 }
@@ -113,9 +117,21 @@ describe('a refresh', () => {
     ['503', { status: 503 }, 'network_error'],
     ['nothing', null, 'network_error'],
   ])('answered with %s', async (_, reply, status) => {
-    fakeService(() => reply)
+    fakeService(({ call }) => (call === 'POST /v1/auth/refresh' ? reply : taken))
     expect(await refreshTokens()).toMatchObject({ status })
     expect(stored().auth_token).toBe(status === 'success' ? 'access new' : 'access old')
+  })
+
+  it.each<[string, Reply]>([
+    ['a page', { status: 200, text: '<!doctype html>' }],
+    ['a page that refuses', { status: 403, text: '<html>' }],
+    ['a page that asks for a password', { status: 401, text: '<html>' }],
+    ['JSON', { status: 200, body: {} }],
+    ['JSON that refuses', { status: 403, body: { error: 'forbidden' } }],
+  ])('signs nobody out when somebody answers every question with %s', async (_, reply) => {
+    fakeService(() => reply)
+    expect(await ensureFreshAccessToken()).toBe(false)
+    expect(stored()).toEqual({ auth_token: 'access old', auth_refresh_token: 'refresh old' })
   })
 
   it.each<[string, Reply[], Reply, string, number]>([
@@ -359,6 +375,20 @@ describe('a failed request', () => {
     expect(JSON.stringify(failure) + String(failure) + String((failure as Error).cause)).not.toContain(
       'secret',
     )
+  })
+
+  it.each<[number, string, number | undefined]>([
+    [200, '\n<!doctype html>', undefined],
+    [403, '<html>', undefined],
+    [404, '404 page not found\n', undefined],
+    [404, '{"code":"not_found"}', 404],
+    [404, '', 404],
+    [413, '<html>', 413],
+  ])('with %i and %j is one that the service refused: %s', async (status, text, refusal) => {
+    fakeService(() => ({ status, text }))
+    const failure: unknown = await chatApi.delete('/v1/a').catch((error: unknown) => error)
+    expect(failure).toBeInstanceOf(RequestError)
+    expect((failure as RequestError).response?.status).toBe(refusal)
   })
 
   it.each([

@@ -19,12 +19,15 @@ export type RefreshResult =
 export const isTerminalRefreshFailure = ({ status }: RefreshResult): boolean =>
   status === 'no_refresh' || status === 'auth_failed'
 
-/** "unclear": the service answers 500 for a token that it no longer knows, and for any trouble of its own. */
-type Renewal = { access: string; refresh: string } | 'auth_failed' | 'network_error' | 'unclear'
+/**
+ * A number is the status of a refusal. That may be about something else: the service answers 500 for a token that it no
+ * longer knows, and for any trouble of its own, and somebody else may have answered in its place.
+ */
+type Renewal = { access: string; refresh: string } | 'network_error' | number
 
 export async function askForTokens(refreshToken: string): Promise<Renewal> {
   try {
-    const { data } = await sendRequest<{ access_token?: string; refresh_token?: string } | null>({
+    const { status, data } = await sendRequest<{ access_token?: string; refresh_token?: string } | null>({
       method: 'post',
       baseURL: settings.authApiBase,
       url: '/v1/auth/refresh',
@@ -32,25 +35,24 @@ export async function askForTokens(refreshToken: string): Promise<Renewal> {
       headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
       timeout: refreshTimeoutMs,
     })
-    if (!data?.access_token || !data.refresh_token) return 'auth_failed'
+    if (!data?.access_token || !data.refresh_token) return status
     return { access: data.access_token, refresh: data.refresh_token }
   } catch (error) {
     const status = statusOf(error)
-    if (status === 500) return 'unclear'
-    return status && [400, 401, 403].includes(status) ? 'auth_failed' : 'network_error'
+    return status && [400, 401, 403, 500].includes(status) ? status : 'network_error'
   }
 }
 
-/** Asks for something that needs no token. A refusal is an answer, too. */
-const isServiceWell = (): Promise<boolean> =>
-  sendRequest({
+/** Asks for something that needs no token. A refusal is an answer, too, but not the same one. */
+const isServiceWell = (refusal: number): Promise<boolean> =>
+  sendRequest<{ available?: boolean } | null>({
     baseURL: settings.authApiBase,
     url: '/v1/auth/nickname-available',
     params: { nickname: 'parlivo' },
     timeout: refreshTimeoutMs,
   }).then(
-    () => true,
-    (error) => (statusOf(error) ?? 500) < 500,
+    ({ status, data }) => status !== refusal || data?.available !== undefined,
+    (error) => (statusOf(error) ?? 500) < 500 && statusOf(error) !== refusal,
   )
 
 export async function refreshTokens(): Promise<RefreshResult> {
@@ -66,7 +68,7 @@ async function renew(sent: string, holds: () => boolean): Promise<RefreshResult>
   const ask = async () => holds() && (await isStillStored()) && (await askForTokens(sent))
   let renewal = await ask()
   // Only a service that is well otherwise is believed, and only the second time: whoever is signed out loses everything.
-  if (renewal === 'unclear') renewal = (await isServiceWell()) ? await ask() : 'network_error'
+  if (typeof renewal === 'number') renewal = (await isServiceWell(renewal)) ? await ask() : 'network_error'
 
   // Signed out meanwhile. These tokens are nobody's now, and what is stored is the next user's.
   if (!holds()) return { status: 'network_error' }
@@ -75,7 +77,8 @@ async function renew(sent: string, holds: () => boolean): Promise<RefreshResult>
     const accessToken = await getAccessToken()
     return accessToken ? { status: 'success', accessToken } : { status: 'no_refresh' }
   }
-  if (typeof renewal === 'string') return { status: renewal === 'unclear' ? 'auth_failed' : renewal }
+  if (renewal === 'network_error') return { status: renewal }
+  if (typeof renewal === 'number') return { status: 'auth_failed' }
   await storeTokens(renewal.access, renewal.refresh)
   return { status: 'success', accessToken: renewal.access }
 }
