@@ -50,6 +50,7 @@ export async function keepFile(
   const holds = holdSession()
   // Without the table nobody would find the file again, nor remove it.
   if (!files || !(await hasCache())) return null
+  if (content.type.startsWith('text/html')) return null // somebody else's page in the place of the file
   await makeRoom(pool, content.size)
   const isWritten = await files.write(path, content).then(
     () => true,

@@ -54,6 +54,12 @@ it('downloads a file once, and again when the phone has lost it', async () => {
   expect(names()).toEqual([])
 })
 
+it("keeps no page that somebody sent in the picture's place", async () => {
+  download.mockResolvedValueOnce(new Response(new Blob(['<html>'], { type: 'text/html' })))
+  expect(await ensureMediaCached('m')).toBeNull()
+  expect((await ensureMediaCached('m'))?.mimeType).toBe('image/png')
+})
+
 it('keeps files in their folder, whatever their ids look like', async () => {
   for (const id of ['..', '../../x', 'a/b?c#d', 'a%2Fb']) await ensureMediaCached(id, 'full')
   expect(names()).toEqual([
