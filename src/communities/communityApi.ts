@@ -11,7 +11,7 @@ import {
   trimmed,
   type Fields,
 } from '@/data/wireFields'
-import { removal } from '@/core/errors'
+import { essential, removal } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
 import { settings } from '@/core/settings'
 import type {
@@ -61,10 +61,7 @@ function memberFromWire(wire: Fields): CommunityMember | null {
 }
 
 async function listAt<Item>(path: string, read: (fields: Fields) => Item | null): Promise<Item[]> {
-  const answer = fieldsOf(await communityRequest(path))
-  // An empty answer says nothing, least of all that there is nothing.
-  if (!answer) throw new Error('empty_answer')
-  return recordsOf(answer.data, read)
+  return recordsOf(essential(fieldsOf(await communityRequest(path))?.data), read)
 }
 
 export const fetchCommunities = (): Promise<Community[]> => listAt('/v1/communities', communityFromWire)
@@ -82,9 +79,7 @@ export interface CommunityChannels {
 }
 
 export async function fetchCommunityChannels(id: string): Promise<CommunityChannels> {
-  const answer = fieldsOf(await communityRequest(`${pathOf(id)}/channels`))
-  if (!answer) throw new Error('empty_answer')
-  const data = fieldsOf(answer.data)
+  const data = fieldsOf(essential(fieldsOf(await communityRequest(`${pathOf(id)}/channels`))?.data))
   return {
     channels: recordsOf(data?.channels, named<CommunityChannel>),
     categories: recordsOf(data?.categories, named<CommunityCategory>),

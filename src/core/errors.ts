@@ -26,6 +26,14 @@ export class RequestError extends Error implements RequestFailure {
   }
 }
 
+/**
+ * For what no answer of the service lacks: without it, somebody else has answered in its place. An empty list may be null.
+ */
+export function essential<Value>(value: Value | undefined): Value {
+  if (value === undefined) throw new RequestError('The service did not answer', { method: '', path: '' })
+  return value
+}
+
 /** The failure's own words, if it has any. */
 export const messageOf = (error: unknown, fallback: string): string =>
   (error instanceof Error && error.message) || fallback

@@ -76,7 +76,7 @@ it.each([
 })
 
 it('takes an expiry in milliseconds as it is', async () => {
-  fakeService(() => ({ status: 200, body: { expires_at: 1_700_000_000_000 } }))
+  fakeService(() => ({ status: 200, body: { access_url: 'u', expires_at: 1_700_000_000_000 } }))
   expect((await signMedia('m')).expiresAtMs).toBe(1_700_000_000_000)
 })
 

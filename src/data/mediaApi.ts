@@ -1,4 +1,5 @@
 // Files on the chat service: sending them, the short-lived addresses they are read from, taking them back.
+import { essential } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
 import { runInSession } from '@/core/session/generation'
 import { chatApi, LONG_REQUEST_TIMEOUT_MS } from '@/core/session/http'
@@ -98,7 +99,7 @@ export async function signMedia(
     },
   )
   return {
-    accessUrl: data.access_url,
+    accessUrl: essential(data.access_url),
     // The service sends seconds or milliseconds.
     expiresAtMs: data.expires_at > 1e12 ? data.expires_at : data.expires_at * 1000,
     mimeType: data.mime_type,

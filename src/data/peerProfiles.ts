@@ -1,7 +1,7 @@
 // Everybody but the viewer: their names and pictures, for every screen that shows them.
 import { defineStore } from 'pinia'
 import { shallowReactive, toRaw } from 'vue'
-import { removal } from '@/core/errors'
+import { essential, removal } from '@/core/errors'
 import { tellOtherWindows } from '@/core/otherWindows'
 import { pathSegment } from '@/core/pathSegment'
 import { authHttp, chatApi } from '@/core/session/http'
@@ -105,7 +105,7 @@ export async function fetchUserProfiles(userIds: readonly string[]): Promise<Pee
   const asked = [...new Set(userIds)].filter(Boolean)
   if (!asked.length) return []
   const { data } = await authHttp.post('/v1/users/profiles', { user_ids: asked })
-  return recordsOf(fieldsOf(data)?.data, peerProfileFromWire)
+  return recordsOf(essential(fieldsOf(data)?.data), peerProfileFromWire)
 }
 
 export const fetchUserProfilesSafe = (userIds: readonly string[]): Promise<PeerProfile[]> =>

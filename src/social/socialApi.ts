@@ -1,5 +1,5 @@
 // The service of stories and posts: a host of its own, asked with the chat client's token.
-import { RequestError } from '@/core/errors'
+import { essential, RequestError } from '@/core/errors'
 import { tellOtherWindows } from '@/core/otherWindows'
 import { chatApi } from '@/core/session/http'
 import { settings } from '@/core/settings'
@@ -20,7 +20,8 @@ export async function askSocial<Result>(
   const answer = await chatApi.request({ url, method, data: body, params })
   // What was only looked at has changed nothing: windows would make each other load for ever.
   if (method !== 'get' && !/\/views?$/.test(path)) tellOtherWindows()
-  return fieldsOf(answer.data)?.data as Result
+  const data = fieldsOf(answer.data)?.data
+  return (method === 'get' ? essential(data) : data) as Result
 }
 
 /** Whoever made a post, a comment or a story */

@@ -1,4 +1,5 @@
 // The auth service's calls about the own account.
+import { essential } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
 import { authHttp } from './http'
 import { sendLast } from './request'
@@ -44,7 +45,11 @@ export interface Callcheck {
 }
 
 export const authApi = {
-  getMe: async () => (await authHttp.get<AuthUser>('/v1/users/me')).data,
+  async getMe(): Promise<AuthUser> {
+    const { data } = await authHttp.get<AuthUser>('/v1/users/me')
+    essential(data.id) // or its owner would be asked for a new profile
+    return data
+  },
   updateMe: async (changes: AuthUserChanges) =>
     (await authHttp.patch<AuthUser>('/v1/users/me', changes)).data,
   deleteMe: async (): Promise<void> => void (await authHttp.delete('/v1/users/me')),

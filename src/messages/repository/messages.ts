@@ -1,8 +1,8 @@
 // Messages on the chat service, and how its answers become the messages of this client.
 import { pathSegment } from '@/core/pathSegment'
 import { chatApi } from '@/core/session/http'
-import { removal } from '@/core/errors'
-import { ChatApiError, chatRequest, type ChatRequestOptions } from '@/data/chatTransport'
+import { essential, removal, RequestError, statusOf } from '@/core/errors'
+import { chatRequest, type ChatRequestOptions } from '@/data/chatTransport'
 import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/data/privacyDebug'
 import type { LinkPreview, MentionSpan, Message, PostShareRef, WireMessage } from '@/data/types'
 import { fieldsOf, recordsOf } from '@/data/wireFields'
@@ -107,7 +107,7 @@ export async function fetchMessagesPage(
   const answer = fieldsOf(
     await chatRequest(pathOf(conversationId), { query: { ...query }, timeoutMs: readTimeoutMs }),
   )
-  const messages = mapWireMessageList(answer?.data, viewerId)
+  const messages = mapWireMessageList(essential(answer?.data), viewerId)
   const more = fieldsOf(answer?.meta)?.has_more
   const hasMore = more == null ? messages.length >= (query.limit ?? pageSize) : Boolean(more)
   if (isPrivacyDebugEnabled())
@@ -135,11 +135,13 @@ export async function fetchMessageContext(
   try {
     answer = fieldsOf(await chatRequest(path, { query: { limit: pageSize }, timeoutMs: readTimeoutMs }))
   } catch (error) {
-    const isUnknown = error instanceof ChatApiError && (error.status === 404 || error.status === 405)
+    // One that knows no such path may say so in plain text, as a proxy would.
+    const isPlain = error instanceof RequestError && error.code === 'ERR_BAD_REQUEST'
+    const isUnknown = isPlain || [404, 405].includes(statusOf(error) ?? 0)
     if (isUnknown) return contextFromPages(conversationId, messageId, viewerId)
     throw error
   }
-  const messages = mapWireMessageList(answer?.data, viewerId)
+  const messages = mapWireMessageList(essential(answer?.data), viewerId)
   requireMessage(messages, messageId)
   const meta = fieldsOf(answer?.meta)
   return {

@@ -82,7 +82,7 @@ it('takes what others wrote for their friends alone when the service does not sa
 })
 
 it('asks at the right address, whatever an id holds', async () => {
-  const log = fakeService(() => ({ status: 200, body: {} }))
+  const log = fakeService(() => ({ status: 200, body: { data: {} } }))
   const draft = { text: '', media: [], visibility: 'everyone' as const, poll: null, client_id: 'c' }
   await fetchWallPosts('user', '42', { limit: 50 })
   await fetchWallPosts('group', '7/../8?x', { limit: 25, cursor: 'c1' })
@@ -107,7 +107,7 @@ it('asks at the right address, whatever an id holds', async () => {
 })
 
 it('tells the other windows what was changed, but not what was looked at', async () => {
-  fakeService(() => ({ status: 200, body: {} }))
+  fakeService(() => ({ status: 200, body: { data: {} } }))
   const told = vi.fn()
   const window = new BroadcastChannel('parlivo-changes')
   window.addEventListener('message', told)
