@@ -24,7 +24,7 @@ it.each([
   [{}, { email: ' k@example.com ', firstName: '  ' }, { email: 'k@example.com' }],
   [{ profile_visibility: 'everyone' }, {}, {}], // nobody has chosen what a new account comes with
 ])('an account with %j, %j typed, saves %j', async (record, typed, extra) => {
-  const log = fakeService(() => ({ status: 200, body: record }))
+  const log = fakeService(() => ({ status: 200, body: { id: 'kasia', ...record } }))
   const { profile, load, save } = useProfileSetup()
   await load()
   Object.assign(profile, { nickname: ' kasia ', ...typed })
@@ -64,7 +64,7 @@ it.each([
 })
 
 it('keeps what was typed before the record came', async () => {
-  fakeService(() => ({ status: 200, body: { nickname: 'old', first_name: 'Old' } }))
+  fakeService(() => ({ status: 200, body: { id: 'kasia', nickname: 'old', first_name: 'Old' } }))
   const { profile, load } = useProfileSetup()
   const loading = load()
   profile.nickname = 'new'
