@@ -29,3 +29,10 @@ export function selectedText(): string {
     .filter(Boolean)
     .join('\n')
 }
+
+/** The message in which the selection begins, if anything is selected */
+export function markedMessageId(): number | null {
+  const selection = document.getSelection()
+  const row = selection?.anchorNode?.parentElement?.closest<HTMLElement>('[data-message-id]')
+  return row && !selection!.isCollapsed ? Number(row.dataset.messageId) : null
+}

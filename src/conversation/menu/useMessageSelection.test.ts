@@ -4,7 +4,7 @@ import { tempMessageIdBase } from '@/data/types'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { useComposerStore } from '../composer/composerStore'
 import { conversationId, openPanel, showMessages } from '../testPanel'
-import { selectedText } from './selectedText'
+import { markedMessageId, selectedText } from './selectedText'
 import { useMessageSelection } from './useMessageSelection'
 
 vi.mock('./selectedText')
@@ -43,6 +43,18 @@ it.each([
     quote,
   ])
   expect(isSelectingText.value).toBe(false)
+})
+
+it('goes on with the words that the mouse has marked in another message, and ends with a plain click', async () => {
+  const { selectText, toggleSelect, textMessageId } = await open()
+  const [first, second] = showMessages({}, {})
+  selectText(first!)
+  vi.mocked(markedMessageId).mockReturnValueOnce(second!.id)
+  toggleSelect(second!)
+  expect(textMessageId.value).toBe(second!.id)
+  vi.mocked(markedMessageId).mockReturnValueOnce(null)
+  toggleSelect(first!)
+  expect(textMessageId.value).toBeNull()
 })
 
 it('counts no message that was deleted meanwhile, and forwards only what was sent', async () => {

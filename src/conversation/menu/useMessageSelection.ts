@@ -11,7 +11,7 @@ import { useMessagesStore } from '@/messages/messagesStore'
 import { beginReply } from '../composer/beginReply'
 import { useComposerStore } from '../composer/composerStore'
 import { copyText } from '@/core/copyText'
-import { selectedText } from './selectedText'
+import { markedMessageId, selectedText } from './selectedText'
 
 export function useMessageSelection(conversationId: number, showNotice: (text: string) => void) {
   const messages = useMessagesStore()
@@ -39,8 +39,10 @@ export function useMessageSelection(conversationId: number, showNotice: (text: s
     },
   )
 
-  function toggleSelect({ id }: Message): void {
-    if (isSelectingText.value) return endTextSelection()
+  function toggleSelect(message: Message): void {
+    const { id } = message
+    // The mouse may have marked words of this one now.
+    if (isSelectingText.value) return markedMessageId() === id ? selectText(message) : endTextSelection()
     const next = new Set(selectedIds.value)
     if (!next.delete(id)) next.add(id)
     selectedIds.value = next
