@@ -12,7 +12,7 @@ import { hideSplashScreen } from './core/platform/splash'
 import { router } from './core/navigation/router'
 import { refuseStrayFiles } from './core/strayFiles'
 import { leaveKeysToInputMethods } from './core/ui/composing'
-import { bringLettersHome, returnFocusAfterWaiting } from './core/ui/focusReturn'
+import { bringLettersHome, keepFocusFromMenus, returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { showRingsAfterTab } from './core/ui/focusRings'
 import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
@@ -24,6 +24,7 @@ async function bootstrapApp(): Promise<void> {
     leaveKeysToInputMethods()
     returnFocusAfterWaiting()
     bringLettersHome()
+    keepFocusFromMenus()
     showRingsAfterTab()
     keepTapsApart()
     wire()

@@ -98,6 +98,14 @@ export function isWriting({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEv
   return isCommand ? keyCode === 86 : key.length === 1 // V, whatever the keyboard's language
 }
 
+/** A press that opens a menu takes the focus from nobody. Only a field has it before its menu pastes there. */
+export function keepFocusFromMenus(): void {
+  const keep = (event: MouseEvent) => {
+    if (event.button === 2 && !(event.target as Element).matches('input, textarea')) event.preventDefault()
+  }
+  document.addEventListener('mousedown', keep, true)
+}
+
 const layers = '[role=dialog], [role=alertdialog], [role=menu]'
 
 /** Whoever has clicked something writes on: what reaches no field goes to the one beside it, or to that of the page. */

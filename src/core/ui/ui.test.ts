@@ -4,6 +4,7 @@ import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
 import {
   bringLettersHome,
+  keepFocusFromMenus,
   keepFocusThrough,
   rememberFocus,
   returnFocusAfterWaiting,
@@ -152,6 +153,18 @@ it('leaves the keys to a layer below that keeps them, and tries nothing else', (
   document.removeEventListener('focusin', keep)
   expect(document.activeElement).toBe(below)
   expect(keep.mock.calls.map(([{ target }]) => (target as Element).textContent)).toEqual(['2', 'below'])
+})
+
+it('takes the focus for a menu only where it pastes', () => {
+  keepFocusFromMenus()
+  document.body.innerHTML = '<button></button><textarea></textarea>'
+  const takesFocus = (selector: string, button: number) =>
+    find(selector).dispatchEvent(new MouseEvent('mousedown', { button, bubbles: true, cancelable: true }))
+  expect([takesFocus('button', 2), takesFocus('button', 0), takesFocus('textarea', 2)]).toEqual([
+    false,
+    true,
+    true,
+  ])
 })
 
 it('brings what is typed after a click to the field that it is meant for', () => {
