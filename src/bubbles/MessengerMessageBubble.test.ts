@@ -145,6 +145,34 @@ it('chooses by a tap while others are chosen, whatever the tap would open otherw
   expect(open).not.toHaveBeenCalled()
 })
 
+it('opens no link whose words the mouse has just marked', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  show({}, { content: 'See https://a.b' })
+  const link = document.querySelector('a')!
+  const release = () => link.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  document.getSelection()!.selectAllChildren(link)
+  release()
+  expect(happened).toEqual(['text'])
+  expect(open).not.toHaveBeenCalled()
+  document.getSelection()!.removeAllRanges()
+  release()
+  expect(open).toHaveBeenCalledOnce()
+})
+
+it('leaves a right click to the browser where text of several messages is marked', () => {
+  show()
+  const other = document.body.appendChild(document.createElement('p'))
+  other.textContent = 'Another message'
+  const [text] = document.querySelectorAll('p')
+  const selection = document.getSelection()!
+  for (const end of [other, text!]) {
+    selection.setBaseAndExtent(text!, 0, end, 1)
+    expect(rightClick()).toBe(end === other)
+  }
+  selection.removeAllRanges()
+  expect(happened).toEqual(['menu'])
+})
+
 it('opens the pack of a sticker, not its menu', () => {
   const sticker = { id: null, mediaId: 'm', type: 'image' }
   show({}, { type: 'sticker', attachments: [sticker] })

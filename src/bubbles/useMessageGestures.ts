@@ -27,6 +27,17 @@ function holdsSelection(message: Node): boolean {
   return !!selection && !selection.isCollapsed && message.contains(selection.anchorNode)
 }
 
+/** Releasing the mouse counts as a click, also on a link whose words it has marked. A press in a text unmarks all others. */
+const endsMarking = ({ detail, target, currentTarget }: MouseEvent): boolean =>
+  detail > 0 && !!(target as Element).closest('p') && holdsSelection(currentTarget as Node)
+
+/** The mouse was dragged over the text of several messages, this one among them. */
+function isMarkedWithOthers(message: Node): boolean {
+  const selection = document.getSelection()
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null
+  return !!range?.intersectsNode(message) && !message.contains(range.commonAncestorContainer)
+}
+
 /** `state` is read at each event. */
 export function useMessageGestures(state: State, hasText: () => boolean, outcomes: Outcomes) {
   /** A gesture has just been answered: the click that some browsers send after it means nothing more. */
@@ -70,9 +81,11 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
 
   /** While messages are being chosen, a tap chooses: also one on a picture or a link, which would open otherwise. */
   function onClickCapture(event: MouseEvent): void {
-    if (!state.selectionMode || state.textSelecting) return
+    const isChoosing = state.selectionMode && !state.textSelecting
+    if (!isChoosing && !endsMarking(event)) return
     event.preventDefault()
     event.stopPropagation()
+    if (!isChoosing) return onClick(event)
     if (!isAnswered) outcomes.toggleSelect()
     isAnswered = false
   }
@@ -87,7 +100,7 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
 
   /** A right click. Phones send the same for a finger that rests, which has a meaning of its own here. */
   function onContextMenu(event: PointerEvent): void {
-    if (isSelectable()) return
+    if (isSelectable() || isMarkedWithOthers(event.currentTarget as Node)) return
     event.preventDefault()
     if (!isTouched && event.pointerType !== 'touch') outcomes.openMenu(event.clientX, event.clientY)
   }
