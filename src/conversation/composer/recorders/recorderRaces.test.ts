@@ -191,7 +191,7 @@ it('sends a note whose pause is not over yet, once', async () => {
   const chat = chatWith(useVoiceRecorder)
   await chat.holds(1000)
   chat.locks()
-  chat.recorder.pause()
+  void chat.recorder.pause()
   chat.recorder.send()
   await later()
   expect([chat.told, chat.recorder.isShown.value]).toEqual([[2], false])
@@ -243,17 +243,22 @@ it.each(kinds)('%s: nobody records over a call', async (_, use) => {
   expect([state.starts, isOff()]).toEqual([0, true])
 })
 
-it('gives the text field its place back when the chat is closed to its user meanwhile', async () => {
-  const isRecording = vi.fn()
+function showRecorder(listeners: object) {
   const app = createApp(ComposerRecorder, {
     conversationId: 0,
-    onRecording: isRecording,
     onSendVoice() {},
     onSendCircle() {},
+    ...listeners,
   })
-  const place = document.createElement('div')
+  const place = document.body.appendChild(document.createElement('div'))
   app.mount(place)
-  place.querySelector('button')!.dispatchEvent(pointer('pointerdown'))
+  return { app, button: place.querySelector('button')! }
+}
+
+it('gives the text field its place back when the chat is closed to its user meanwhile', async () => {
+  const isRecording = vi.fn()
+  const { app, button } = showRecorder({ onRecording: isRecording })
+  button.dispatchEvent(pointer('pointerdown'))
   await vi.advanceTimersByTimeAsync(1000)
   expect(isRecording).toHaveBeenLastCalledWith(true)
   app.unmount()
@@ -285,10 +290,7 @@ it.each<[string, [string, PointerEventInit][], boolean]>([
   ['a key does, too', [['click', {}]], true],
 ])('%s', async (_, events, records) => {
   const onSendVoice = vi.fn()
-  const app = createApp(ComposerRecorder, { conversationId: 0, onSendVoice, onSendCircle() {} })
-  const place = document.body.appendChild(document.createElement('div'))
-  app.mount(place)
-  const button = place.querySelector('button')!
+  const { app, button } = showRecorder({ onSendVoice })
   button.focus()
   for (const [type, init] of events) button.dispatchEvent(new PointerEvent(type, { bubbles: true, ...init }))
   await vi.advanceTimersByTimeAsync(1000)
