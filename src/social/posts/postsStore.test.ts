@@ -170,6 +170,14 @@ it('sends quick taps one after another and keeps the last answer', async () => {
   expect(posts.postById('p')?.reactions).toEqual([])
 })
 
+it('gives no reaction that was taken back before the service refused it', async () => {
+  const replies = [{ status: 500 }, data([{ emoji: '🔥', count: 3, me: true }])]
+  const { posts } = await everywhere({ 'POST /posts/p/reactions': () => replies.shift()! })
+  await Promise.all([posts.toggleReaction('p', '🔥'), posts.toggleReaction('p', '🔥')])
+  expect(posts.postById('p')?.reactions).toEqual([{ emoji: '🔥', count: 2, me: false }])
+  expect(replies).toHaveLength(1)
+})
+
 it('goes on page by page, without a post twice, and counts a view once', async () => {
   const pages = [page([post('c', 12), post('b', 11)], 'next'), page([post('b', 11), post('a', 10)])]
   const calls = serve({ 'GET /users/ben/posts': () => pages.shift()! })

@@ -18,6 +18,8 @@ interface Run {
   shown: unknown
   /** What the service said last, or what stood there before the first change */
   known: unknown
+  /** Why the service did not take one of the changes, or did not say so */
+  failure?: unknown
 }
 
 const longestMs = 30_000
@@ -35,9 +37,14 @@ export function createPromptChanges() {
     show(next)
     let isAnswered = false
     try {
-      run.known = await turns.take(key, ask)
+      run.known = await turns.take(key, async () => {
+        // It may have been to take back the one that failed. Alone it would give that after all.
+        if (run.failure) throw run.failure
+        return ask()
+      })
       isAnswered = true
     } catch (error) {
+      run.failure = error
       if (toRaw(runs).get(key) === run) toast(t('messenger.conversation.info.actionFailed'))
       throw error
     } finally {
