@@ -148,6 +148,17 @@ it('asks ever less often for a picture that cannot be signed, and has it soon on
   expect(signedUrl('damaged')).not.toBeNull()
 })
 
+it('asks often again over a new connection: the service may come back a moment after it', async () => {
+  asked = fakeService(() => ({ status: 503 }))
+  await ensureSignedUrl('photo')
+  await vi.advanceTimersByTimeAsync(60_000)
+  signRefused()
+  await vi.advanceTimersByTimeAsync(2000)
+  asked = fakeService(signs)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(signedUrl('photo')).not.toBeNull()
+})
+
 it('asks for a file that did not load once more, and again over the next connection', async () => {
   const icon = usePicture(() => 'icon')
   const look = async (ms: number) => {

@@ -192,6 +192,7 @@ export function reportBroken(address: string | null, again?: () => void): void {
 export function signRefused(): void {
   const again = [...refused.keys()]
   refused.clear()
+  unanswered.clear()
   for (const key of again) {
     toRaw(addresses).delete(key)
     want(key)
