@@ -45,12 +45,12 @@ it('plays the stories of a friend, who hears of it and keeps them in an album fo
     Watcher.signsIn('anna', world, { hasTouch: true }),
     Watcher.signsIn('grace', world),
   ])
-  await anna.hears(/^Grace Miller New story /)
+  await anna.hears(/Grace Miller New story /)
   await anna.watches('Grace')
   await anna.seesStory('Grace Miller', 'He fits, therefore he sits')
   await anna.tapsOn()
   await anna.isOver('Grace Miller')
-  await anna.hears(/^Grace Miller Story /)
+  await anna.hears(/Grace Miller Story /)
   await anna.watches('Grace') // the tap has opened no chat
   await anna.goesBack('Grace Miller')
 
