@@ -63,6 +63,10 @@ const { state } = phone
 
 vi.mock('@/core/haptics', () => ({ triggerHaptic: () => {} }))
 vi.mock('@/core/keyboard/keyboard', () => ({ hideKeyboard: () => {} }))
+vi.mock('@/core/platform/device', async (original) => ({
+  ...(await original<object>()),
+  platform: () => 'android',
+}))
 vi.mock('@/core/platform/voiceRecorder', () => ({
   hasNativeVoiceRecorder: () => true,
   NativeVoiceRecorder: phone.recorder,
@@ -298,6 +302,27 @@ it.each<[string, [string, PointerEventInit][], boolean]>([
   if (records) (document.activeElement as HTMLElement).click()
   await later()
   expect([onSendVoice.mock.calls.length, isOff()]).toEqual([records ? 1 : 0, true])
+  app.unmount()
+})
+
+it('changes to video by a tap, not by the second one on Send, however late the phone hears of it', async () => {
+  const { app, button } = showRecorder({})
+  button.click()
+  await vi.advanceTimersByTimeAsync(1000)
+  document.querySelector<HTMLElement>('.send')!.click()
+  const sentAt = performance.now()
+  await vi.advanceTimersByTimeAsync(1000)
+  const label = button.getAttribute('aria-label')
+  const changesBy = async (after: number) => {
+    for (const type of ['pointerdown', 'pointerup']) {
+      const event = pointer(type)
+      Object.defineProperty(event, 'timeStamp', { value: sentAt + after })
+      button.dispatchEvent(event)
+    }
+    await vi.advanceTimersByTimeAsync(0)
+    return button.getAttribute('aria-label') !== label
+  }
+  expect([await changesBy(300), await changesBy(900), await changesBy(950)]).toEqual([false, true, false])
   app.unmount()
 })
 

@@ -28,7 +28,7 @@ interface Options {
   /** May come after the calling component is gone: whoever lets go has sent it. */
   onSend: (recording: CircleRecording) => void
   onError: (error: CircleRecorderError) => void
-  onQuickTap: () => void
+  onQuickTap: (press: Event) => void
 }
 
 export const longestSec = 60

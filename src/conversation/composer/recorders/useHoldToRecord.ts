@@ -12,7 +12,7 @@ interface Recorder {
   start: () => void
   /** The finger has let go of a recording that it held. */
   finish: (send: boolean) => void
-  quickTap: () => void
+  quickTap: (press: Event) => void
 }
 
 export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorder) {
@@ -78,7 +78,7 @@ export function useHoldToRecord({ isDisabled, start, finish, quickTap }: Recorde
       const moved = Math.max(Math.abs(next.clientX - clientX), Math.abs(next.clientY - clientY))
       letGo()
       if (hasStarted && !isLocked.value) finish(!drops)
-      else if (!hasStarted && next.timeStamp - timeStamp <= tap.ms && moved <= tap.px) quickTap()
+      else if (!hasStarted && next.timeStamp - timeStamp <= tap.ms && moved <= tap.px) quickTap(event)
     })
     // The phone took the finger away, for a question or a gesture of its own. Nobody decided to send.
     follow('pointercancel', () => (hasStarted ? goOnWithoutFinger() : letGo()))

@@ -19,7 +19,7 @@ interface Options {
   /** May come after the calling component is gone: whoever lets go has sent it. */
   onSend: (recording: VoiceRecording) => void
   onError: (error: VoiceRecorderError) => void
-  onQuickTap: () => void
+  onQuickTap: (press: Event) => void
 }
 
 const shortestSec = 0.7
