@@ -110,6 +110,17 @@ it('belongs to the first tab, which lets go of it when the second signs out', as
   expect(await notes(first)).toEqual(['of ben'])
 })
 
+it('is not waited for when the tab that has it was put to sleep by the browser', async () => {
+  const first = await openTab()
+  const devtools = await context.newCDPSession(first)
+  await devtools.send('Debugger.enable')
+  await devtools.send('Debugger.pause')
+  const since = performance.now()
+  const second = await openTab()
+  expect(await second.evaluate(() => database.hasCache())).toBe(false)
+  expect(performance.now() - since).toBeLessThan(9000) // it is patient for ten seconds
+})
+
 it('goes without at once where the browser cannot open files that way', async () => {
   await context.route('**/*.js', async (route) => {
     const answer = await route.fetch()

@@ -52,6 +52,18 @@ const tabs = new BroadcastChannel('parlivo-database')
 tabs.onmessage = ({ data }: MessageEvent<TabNews>) => concerned.get(data.database)?.(data.is)
 const tell = (database: string, is: TabNews['is']) => tabs.postMessage({ database, is } satisfies TabNews)
 
+// A tab that the browser has put to sleep keeps its files and answers nobody. The lock that it holds beside them shows it.
+const answerMs = 1000
+let unlock = () => {}
+addEventListener('pagehide', () => unlock()) // a page that is reloaded soon lets go of the files, too
+
+async function failIfKeptAsleep(name: string): Promise<never> {
+  await new Promise((resolve) => setTimeout(resolve, answerMs))
+  const { held } = await navigator.locks.query()
+  if (held?.some((lock) => lock.name === name)) throw new Error('The database is kept by a tab that sleeps')
+  return new Promise(() => {})
+}
+
 async function open(name: string): Promise<DatabaseConnection> {
   const engine = started?.isRunning() ? started : startEngine()
   started = null
@@ -61,16 +73,19 @@ async function open(name: string): Promise<DatabaseConnection> {
     if (news !== 'wanted') engine.stop(`The database was ${news} by another tab`)
   })
   tell(name, 'wanted')
+  unlock()
   try {
-    await engine.ask({ open: name })
+    await Promise.race([engine.ask({ open: name }), failIfKeptAsleep(name)])
   } catch (error) {
     concerned.delete(name)
     engine.stop('The database did not open')
     throw error
   }
 
+  void navigator.locks.request(name, () => new Promise<void>((resolve) => (unlock = resolve)))
   let deleted = false
   const close = async () => {
+    unlock()
     concerned.delete(name)
     await engine.ask({ close: true }).catch(() => {})
     engine.stop('The database is closed')
