@@ -28,6 +28,13 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
       dismissed.value = new Set(ids.filter(Number.isFinite))
     }))
 
+  // Left as they are in another window, they are out of sight here, too.
+  addEventListener('storage', (change) => {
+    if (change.key !== key) return
+    reading = undefined
+    void readDismissed()
+  })
+
   function keep(ids: ReadonlySet<number>): void {
     dismissed.value = ids
     void writeValue(key, JSON.stringify([...ids]))

@@ -80,6 +80,21 @@ it('keeps both who wait for the requests waiting until they are there', async ()
   expect(await Promise.all([waits(), waits()])).toEqual([1, 1])
 })
 
+it('no longer shows a request that was left as it is in another window, also after others are left here', async () => {
+  const request = (id: number) => ({ request: { id }, user: { id: `user ${id}` } })
+  answers.incoming = { status: 200, body: { data: [request(7), request(8)] } }
+  const window = () => useIncomingContactRequestsStore(createPinia())
+  const [here, there] = [window(), window()]
+  await Promise.all([here.ensureLoaded(), there.ensureLoaded()])
+  await there.dismiss(7)
+  dispatchEvent(new StorageEvent('storage', { key: 'messenger_incoming_contacts_dismissed_v1' }))
+  await vi.waitFor(() => expect(here.visibleCount).toBe(1))
+  await here.dismiss(8)
+  const next = window()
+  await next.ensureLoaded()
+  expect(next.visibleCount).toBe(0)
+})
+
 it('has the contacts and requests as soon as their service is well again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const requests = useIncomingContactRequestsStore()
