@@ -1,4 +1,5 @@
 // What happens while there is no connection is told by nobody: once it stands, everything on screen is asked for again.
+import { getSessionUserId } from '@/core/session/generation'
 import { isGone } from '@/data/chatTransport'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
@@ -44,6 +45,9 @@ async function endChatTakenAway(): Promise<void> {
   if (open === null || conversations.byId.has(open)) return
   try {
     await conversations.ensureConversation(open)
+    // Its reader may have deleted it for themselves, in another window.
+    await messages.refreshOpenThread(getSessionUserId())
+    await usePinnedMessagesStore().refresh(open)
   } catch (error) {
     if (!isGone(error)) return
     messages.clearThread(open)

@@ -241,6 +241,19 @@ describe('after a time without a connection', () => {
     app.wakeUp()
     await vi.waitFor(() => expect(app.conversations.byId.has(chat)).toBe(false))
   })
+
+  it('a chat that is open here goes empty when its reader deletes it in another window', async () => {
+    const app = await startApp()
+    await write('Hi')
+    await app.signIn()
+    await app.open(chat)
+    expect(app.texts(chat)).toEqual(['Hi'])
+    await anna.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_me' })
+    const other = new BroadcastChannel('parlivo-changes')
+    other.postMessage(null)
+    await vi.waitFor(() => expect(app.texts(chat)).toEqual([]))
+    other.close()
+  })
 })
 
 it('has the names of a group again after a change of who sees what', async () => {
