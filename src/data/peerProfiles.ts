@@ -146,6 +146,7 @@ const profileFromRow = (row: ProfileRow): PeerProfile => ({
   phone: trimmed(row.phone) || null,
   avatarMediaId: row.avatar_media_id,
   isBot: row.is_bot === 1,
+  isFriend: null,
 })
 
 const isEmpty = ({ name, nameHidden, username, avatarMediaId, phone, isBot }: PeerProfile): boolean =>

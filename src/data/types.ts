@@ -344,7 +344,8 @@ export interface PeerProfile {
   /** The viewer's own name for this user */
   localAlias: string | null
   isBot: boolean
-  isFriend: boolean
+  /** Nothing for one that the device has kept: only the service knows */
+  isFriend: boolean | null
   relationship: Relationship | null
   /** The viewer may open the full profile */
   profileAccessible: boolean

@@ -13,7 +13,8 @@ export function useFriendRequest(peer: () => PeerProfile | null) {
     () => [peer()?.id, peer()?.isFriend, peer()?.relationship],
     () => {
       const { isFriend, relationship } = peer() ?? {}
-      if (isFriend || relationship === 'mutual') state.value = 'friend'
+      // Until the service has answered, no friend is offered to be added.
+      if (isFriend || isFriend === null || relationship === 'mutual') state.value = 'friend'
       else state.value = relationship === 'added' || relationship === 'request_outgoing' ? 'pending' : 'none'
     },
     { immediate: true },
