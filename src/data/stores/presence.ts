@@ -78,26 +78,22 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     if (seen > parseTimestampMs(byUserId.get(userId)?.lastSeenAt)) setOffline(userId, lastSeenAt)
   }
 
-  /** For people of whom nobody has told yet */
-  async function ask(userIds: readonly string[]): Promise<void> {
+  /** For people of whom nobody has told yet. Answers what the service said, unless its user has left. */
+  async function ask(userIds: readonly string[]) {
     const holds = holdSession()
     const found = await fetchUserPresence(userIds)
-    if (!holds()) return
+    if (!holds()) return null
     for (const { userId, isOnline, lastSeenAt } of found) mergeFromServer(userId, isOnline, lastSeenAt)
+    return new Map(found.map((presence) => [presence.userId, presence]))
   }
 
   /** Once there is a connection: whoever came or left before did so unheard. */
   async function recheckOnline(others: readonly string[] = []): Promise<void> {
-    const holds = holdSession()
     const online = [...byUserId.keys()].filter(isUserOnline)
-    const found = new Map(
-      (await fetchUserPresence([...online, ...others])).map((presence) => [presence.userId, presence]),
-    )
-    if (!holds()) return
+    const found = await ask([...online, ...others])
+    if (!found) return
     for (const userId of online.filter(isUserOnline))
       if (!found.get(userId)?.isOnline) setOffline(userId, found.get(userId)?.lastSeenAt)
-    for (const { userId, isOnline, lastSeenAt } of found.values())
-      mergeFromServer(userId, isOnline, lastSeenAt)
   }
 
   return {
