@@ -43,7 +43,8 @@ export class OwnDevice {
       if (this.room) await this.live?.restartTrack()
       throw error
     } finally {
-      this.stopIfOver(live)
+      // Turned off meanwhile, it has come on all the same.
+      if (!this.room || !this.isWanted) live?.stop()
     }
     return live !== null
   }

@@ -472,6 +472,19 @@ it('keeps its camera when the other one is in use, but not beyond the call', asy
   expect(isLive()).toBe(false)
 })
 
+it('leaves no camera on that is turned off while it is being flipped', async () => {
+  reach.active()
+  await later()
+  calls.enableVideo()
+  await later()
+  state.slow = 'permission'
+  const flipped = calls.switchCamera()
+  calls.toggleCamera()
+  await state.settle()
+  await flipped
+  expect(state.tracks.at(-1)!.isLive).toBe(false)
+})
+
 it('does not ring for ever when the line is gone and nothing more is heard', () => {
   vi.useFakeTimers()
   try {
