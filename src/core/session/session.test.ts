@@ -4,6 +4,7 @@ import { RequestError } from '@/core/errors'
 import { provideMessenger, type Messenger } from '@/core/messenger'
 import { router } from '@/core/navigation/router'
 import { providePages, type Pages } from '@/core/navigation/routes'
+import { authApi } from './authApi'
 import { fakeService, held, type Asked, type Reply } from './fakeService'
 import { beginUserSession, endUserSession, getSessionGeneration, StaleSessionError } from './generation'
 import { authHttp, chatApi } from './http'
@@ -54,6 +55,12 @@ function serviceWithExpiredToken({ refuses = false } = {}) {
     return token === 'access new' ? { status: 200, body: call } : { status: 401, body: { error: 'expired' } }
   })
 }
+
+it('signs nobody in with an answer that has no tokens', async () => {
+  fakeService(() => ({ status: 200, body: {} }))
+  await expect(authApi.loginWithPassword('anna', 'secret').then(signInWith)).rejects.toThrow(RequestError)
+  expect(stored()).toEqual({})
+})
 
 describe('an expired access token', () => {
   beforeEach(async () => {

@@ -1,5 +1,6 @@
 // Who is signed in, as the whole client sees it.
 import { shallowReadonly, shallowRef } from 'vue'
+import { essential } from '@/core/errors'
 import { authApi, type AuthTokens, type AuthUser, type AuthUserChanges } from './authApi'
 import { holdSession } from './generation'
 import { clearAuthState } from './signOut'
@@ -104,6 +105,7 @@ export async function updateOwnAccount(changes: AuthUserChanges): Promise<void> 
  * on their way to somebody else are dropped: take `holdSession()` anew afterwards.
  */
 export async function signInWith(tokens: AuthTokens): Promise<void> {
+  essential(tokens.access_token)
   await clearAuthState()
   isAuthenticated.value = true
   const changes = [removeStoredUserId(), storeTokens(tokens.access_token, tokens.refresh_token)]
