@@ -47,7 +47,9 @@ async function endChatTakenAway(): Promise<void> {
     await conversations.ensureConversation(open)
     // Its reader may have deleted it for themselves, in another window.
     await messages.refreshOpenThread(getSessionUserId())
-    await usePinnedMessagesStore().refresh(open)
+    usePinnedMessagesStore()
+      .refresh(open)
+      .catch(() => {})
   } catch (error) {
     if (!isGone(error)) return
     messages.clearThread(open)
