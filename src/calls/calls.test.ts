@@ -452,11 +452,15 @@ it('goes on without a camera that is in use or unplugged, says so, and turns it 
   expect(shown()).toEqual(['active', false, false, false])
 })
 
-it('keeps its camera when the other one is in use, but not beyond the call', async () => {
+async function showsPicture() {
   reach.active()
   await later()
   calls.enableVideo()
   await later()
+}
+
+it('keeps its camera when the other one is in use, but not beyond the call', async () => {
+  await showsPicture()
   state.slow = 'permission'
   const isLive = () => state.tracks.at(-1)!.isLive
   const refused = expect(calls.switchCamera()).rejects.toThrow()
@@ -473,10 +477,7 @@ it('keeps its camera when the other one is in use, but not beyond the call', asy
 })
 
 it('leaves no camera on that is turned off while it is being flipped', async () => {
-  reach.active()
-  await later()
-  calls.enableVideo()
-  await later()
+  await showsPicture()
   state.slow = 'permission'
   const flipped = calls.switchCamera()
   calls.toggleCamera()
