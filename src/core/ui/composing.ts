@@ -3,12 +3,12 @@ import { watch, type Ref } from 'vue'
 
 /**
  * Keeps from the page what an input method takes for itself, such as the Enter that chooses a sign. Phone keyboards leave
- * Enter to the page, also in the middle of a word.
+ * Enter to the page, also in the middle of a word. A browser that fills in a password tells of presses without a key.
  */
 export function leaveKeysToInputMethods(): void {
-  addEventListener('keydown', (event) => event.keyCode === 229 && event.stopImmediatePropagation(), {
-    capture: true,
-  })
+  const keep = (event: KeyboardEvent) =>
+    (event.keyCode === 229 || !('key' in event)) && event.stopImmediatePropagation()
+  addEventListener('keydown', keep, { capture: true })
 }
 
 /** For a field that is emptied when its text is sent. Answers what ends the word in it: it would be written there again. */

@@ -2,6 +2,7 @@ import { createApp, effectScope, h, nextTick, ref, type Component } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import AppDialog from './AppDialog.vue'
 import AppField from './AppField.vue'
+import { leaveKeysToInputMethods } from './composing'
 import {
   bringLettersHome,
   keepFocusFromMenus,
@@ -165,6 +166,17 @@ it('takes the focus for a menu only where it pastes', () => {
     true,
     true,
   ])
+})
+
+it('hears no key that an input method takes, nor what a browser presses to fill in a password', () => {
+  leaveKeysToInputMethods()
+  const heard = vi.fn()
+  document.addEventListener('keydown', heard)
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 })
+  const presses = [new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229 }), new Event('keydown'), enter]
+  for (const press of presses) document.dispatchEvent(press)
+  document.removeEventListener('keydown', heard)
+  expect(heard.mock.calls).toEqual([[enter]])
 })
 
 it('brings what is typed after a click to the field that it is meant for', () => {
