@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { expect, it, vi } from 'vitest'
-import { fakeService, type Reply } from '@/core/session/fakeService'
+import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useSidePanels } from './useSidePanels'
@@ -11,11 +11,17 @@ it.each([403, 500])(
   async (status) => {
     setActivePinia(createPinia())
     let profile: Reply = { status }
-    fakeService(({ call }) => (call.endsWith('/ben/profile') ? profile : { status: 200, body: {} }))
+    const names = held<Reply>()
+    fakeService(({ call }) => {
+      if (call === 'POST /v1/users/profiles') return names.promise
+      return call.endsWith('/ben/profile') ? profile : { status: 200, body: {} }
+    })
     useConversationsStore().applyRemoteConversation({ id: 7, type: 'direct', peer_user_id: 'ben' })
     const { peerProfile, refreshPeer } = effectScope().run(() => useSidePanels(7))!
     await refreshPeer()
     expect(peerProfile.value).toMatchObject({ id: 'ben', phone: null })
+    names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Ben', is_friend: true }] } })
+    await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: true }))
 
     profile = { status: 200, body: { id: 'ben', phone: '+7999' } }
     notifyContactsBookInvalidated()

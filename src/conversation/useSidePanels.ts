@@ -24,8 +24,13 @@ export function useSidePanels(conversationId: number) {
     () => (conversation.value?.type === 'direct' && conversation.value.peerUserId) || null,
   )
   const loaded = shallowRef<PeerProfile | null>(null)
+  /** Their own page is closed to the viewer, or fails. */
+  const isRefused = shallowRef(false)
   /** What stands below a person must not jump: whoever is known already is shown at once. */
-  const peerProfile = computed(() => loaded.value ?? profiles.getProfile(peerId.value ?? ''))
+  const peerProfile = computed(() => {
+    const known = isRefused.value ? profiles.knownProfile : profiles.getProfile
+    return loaded.value ?? known(peerId.value ?? '')
+  })
 
   let latest = Symbol()
   async function refreshPeer(): Promise<void> {
@@ -49,7 +54,7 @@ export function useSidePanels(conversationId: number) {
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
       if (!isAsked()) return
-      if (classifyApiError(error).kind !== 'network') loaded.value ??= profiles.knownProfile(id)
+      isRefused.value ||= classifyApiError(error).kind !== 'network'
       privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
     }
   }
@@ -57,6 +62,7 @@ export function useSidePanels(conversationId: number) {
   // The first time is up to whoever opens the chat: its messages come first.
   watch(peerId, () => {
     loaded.value = null
+    isRefused.value = false
     void refreshPeer()
   })
   onScopeDispose(onContactsBookInvalidated(() => void refreshPeer()))
