@@ -141,6 +141,20 @@ describe('a refresh', () => {
     expect(stored()).toEqual({ auth_token: 'access old', auth_refresh_token: 'refresh old' })
   })
 
+  it.each([
+    [401, 401, 'auth_failed'],
+    [403, 403, 'auth_failed'],
+    [401, 502, 'network_error'],
+    [500, 500, 'network_error'],
+  ])('refused with %i where a nickname is asked for in vain (%i): %s', async (refusal, other, status) => {
+    fakeService(({ call }) => {
+      if (call === 'GET /v1/auth/callcheck/0/status')
+        return { status: 404, body: { code: 'check_not_found' } }
+      return { status: call === 'POST /v1/auth/refresh' ? refusal : other }
+    })
+    expect(await refreshTokens()).toEqual({ status })
+  })
+
   it.each<[string, Reply[], Reply, string, number]>([
     ['an ill service', [{ status: 500 }], { status: 500 }, 'network_error', 1],
     ['a service that is gone a moment later', [{ status: 500 }], null, 'network_error', 1],

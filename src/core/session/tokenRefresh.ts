@@ -43,17 +43,25 @@ export async function askForTokens(refreshToken: string): Promise<Renewal> {
   }
 }
 
-/** Asks for something that needs no token. A refusal is an answer, too, but not the same one. */
-const isServiceWell = (refusal: number): Promise<boolean> =>
-  sendRequest<{ available?: boolean } | null>({
-    baseURL: settings.authApiBase,
-    url: '/v1/auth/nickname-available',
-    params: { nickname: 'parlivo' },
-    timeout: refreshTimeoutMs,
-  }).then(
-    ({ status, data }) => status !== refusal || data?.available !== undefined,
-    (error) => (statusOf(error) ?? 500) < 500 && statusOf(error) !== refusal,
-  )
+/** They need no token, though some services tell only those who are signed in whether a nickname is free. */
+const openQuestions = [
+  { url: '/v1/auth/nickname-available', params: { nickname: 'parlivo' } },
+  { url: '/v1/auth/callcheck/0/status' },
+]
+
+/** A refusal is an answer, too, but not the same one: whoever answers in the service's place gives it to everything. */
+async function isServiceWell(refusal: number): Promise<boolean> {
+  for (const question of openQuestions) {
+    const { status, data } = await sendRequest<{ available?: boolean } | null>({
+      ...question,
+      baseURL: settings.authApiBase,
+      timeout: refreshTimeoutMs,
+    }).catch((error) => ({ status: statusOf(error) ?? 500, data: null }))
+    if (status >= 500) return false
+    if (status !== refusal || data?.available !== undefined) return true
+  }
+  return false
+}
 
 export async function refreshTokens(): Promise<RefreshResult> {
   const holds = holdSession()
