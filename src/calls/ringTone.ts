@@ -45,17 +45,40 @@ function compute(context: AudioContext, tone: Tone): AudioBuffer {
   return buffer
 }
 
+// A call comes long after the last tap, and Safari lets only a context sound that was once used during a tap. So all rings
+// share one, which the first tap prepares. Between them it sleeps, and keeps no sound device busy.
+let context: AudioContext | undefined
+let isRinging = false
+
+function settle(): void {
+  try {
+    context ??= new AudioContext()
+  } catch {
+    return // no sound device
+  }
+  const change = isRinging ? context.resume() : context.suspend()
+  change.catch(() => {})
+}
+// Other browsers remember a tap for the whole page; there the first context would only hold it up.
+if (navigator.vendor.startsWith('Apple')) addEventListener('click', settle, { capture: true, once: true })
+
+function play(context: AudioContext, tone: Tone): AudioBufferSourceNode {
+  const source = context.createBufferSource()
+  source.buffer = compute(context, tone)
+  source.loop = true
+  source.connect(context.destination)
+  source.start()
+  return source
+}
+
 /** Answers how to end it. A page that nobody has touched yet is not allowed to make a sound. */
 export function playRingTone(tone: Tone): () => void {
-  try {
-    const context = new AudioContext()
-    const source = context.createBufferSource()
-    source.buffer = compute(context, tone)
-    source.loop = true
-    source.connect(context.destination)
-    source.start()
-    return () => void context.close().catch(() => {})
-  } catch {
-    return () => {} // no sound device
+  isRinging = true
+  settle()
+  const source = context && play(context, tone)
+  return () => {
+    source?.stop()
+    isRinging = false
+    settle()
   }
 }
