@@ -73,6 +73,14 @@ function play(track: Track): () => void {
   }
 }
 
+/** Some browsers let a page sound only with a tap, unless it records. The next one starts what is to be heard. */
+export function soundWithTap(room: Room): void {
+  const start = () => void room.startAudio().catch(() => {})
+  room.on('audioPlaybackChanged', () => {
+    if (!room.canPlaybackAudio) addEventListener('click', start, { capture: true, once: true })
+  })
+}
+
 export class CallMediaRoom {
   /** Joining takes a while. What is finished for another one than this counts for nothing, and nobody waits for it. */
   private join: Join | null = null
@@ -188,6 +196,7 @@ export class CallMediaRoom {
       join.sounds.get(identity)?.()
       join.sounds.delete(identity)
     }
+    soundWithTap(room)
     room
       .on('connected', () => this.handlers.onConnected())
       .on('signalReconnecting', () => this.handlers.onReconnecting())

@@ -338,6 +338,19 @@ it('says goodbye, too, when the room or the service ends it', async () => {
   }
 })
 
+it('starts with the next tap the voice that a browser holds back from somebody who is muted', async () => {
+  reach.active()
+  calls.toggleMic()
+  await later()
+  const room = state.rooms[0]!
+  const startAudio = vi.spyOn(room, 'startAudio')
+  room.canPlaybackAudio = false
+  room.tell('audioPlaybackChanged')
+  expect(startAudio).not.toHaveBeenCalled()
+  document.body.click()
+  expect(startAudio).toHaveBeenCalledOnce()
+})
+
 it('says that a microphone was refused', async () => {
   state.slow = 'permission'
   reach.active()

@@ -14,7 +14,7 @@ import { onSignOut } from '@/core/session/signOut'
 import { toast } from '@/core/ui/toast'
 import { onUserDataReset } from '@/core/userDataReset'
 import { messengerRealtime } from '@/data/realtime/client'
-import { loadRoomClient, type CallVideoTrack } from '../CallMediaRoom'
+import { loadRoomClient, soundWithTap, type CallVideoTrack } from '../CallMediaRoom'
 import { useCallsStore } from '../callsStore'
 import { fetchCallToken } from '../callToken'
 import { isRefusal, OwnDevice } from '../OwnDevice'
@@ -137,6 +137,7 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
       reconnecting.value = true
       speakingUserIds.clear()
     }
+    soundWithTap(room)
     room
       .on('participantConnected', look)
       .on('participantDisconnected', look)
@@ -169,11 +170,6 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
         const now = new Set(speakers.map(({ identity }) => identity).filter((one) => !isScreen(one)))
         for (const id of [...toRaw(speakingUserIds)]) if (!now.has(id)) speakingUserIds.delete(id)
         for (const id of now) speakingUserIds.add(id)
-      })
-      .on('audioPlaybackChanged', () => {
-        // Some browsers let a page sound only after a tap.
-        if (!room.canPlaybackAudio)
-          addEventListener('click', () => void room.startAudio().catch(ignore), { once: true })
       })
       .on('signalReconnecting', loseLine)
       .on('reconnecting', loseLine)
