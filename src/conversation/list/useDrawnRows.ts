@@ -24,8 +24,8 @@ export function useDrawnRows(
   content: Readonly<Ref<HTMLElement | null>>,
   box: Readonly<Ref<HTMLElement | null>>,
 ) {
-  // The window's inner height would have the page laid out first.
-  const screenful = (rowPx = leastRowPx) => Math.ceil(outerHeight / rowPx)
+  // The window's inner height would have the page laid out first. A tab that nobody has looked at yet has no outer one.
+  const screenful = (rowPx = leastRowPx) => Math.ceil((outerHeight || screen.height) / rowPx)
   /** Where the drawn rows begin and end among all */
   const span = shallowRef({ from: 0, to: 0 })
   const drawn = computed(() => rows().slice(span.value.from, span.value.to))
