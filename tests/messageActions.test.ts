@@ -1,5 +1,5 @@
 // What people do with a message that is there: react, answer, quote, change, copy, delete, report and pass it on.
-import { expect, it } from 'vitest'
+import { expect, inject, it } from 'vitest'
 import { Talker } from './talker'
 
 const phone = { hasTouch: true, isMobile: true, permissions: ['clipboard-read', 'clipboard-write'] }
@@ -55,8 +55,8 @@ class Person extends Talker {
         .setBaseAndExtent(texts.currentNode, start, texts.currentNode, start + wanted.length)
     }, words)
 
-  /** With a mouse, from the start of the message */
-  async drags(words: string) {
+  /** With a mouse, from the start of the message; `px` tells how far if not over all of the words. */
+  async drags(words: string, px?: number) {
     const text = this.bubble(words).getByText(words)
     const { x, y, width } = await text.evaluate((element, wanted) => {
       const node = [...element.childNodes].find(({ nodeValue }) => nodeValue?.startsWith(wanted))!
@@ -67,8 +67,15 @@ class Person extends Talker {
     }, words)
     await this.page.mouse.move(x, y + 8)
     await this.page.mouse.down()
-    await this.page.mouse.move(x + width, y + 8, { steps: 4 })
+    await this.page.mouse.move(x + (px ?? width), y + 8, { steps: 4 })
     await this.page.mouse.up()
+  }
+
+  /** The mouse moves a little between press and release. */
+  async clicksUnsteadily(link: string) {
+    const opened = this.page.waitForEvent('popup')
+    await this.drags(link, 8)
+    await (await opened).close()
   }
 
   /** One after another, as fast as fingers are */
@@ -144,6 +151,16 @@ it('answers the words that a mouse was dragged over', async () => {
   await ben.drags('It is')
   await ben.pressesKeys('Control+c', 'Control+v', '!')
   await ben.hasTyped('It is!')
+})
+
+it('opens a link though the hand is not quite still, and not when its words are marked', async () => {
+  const ben = await Person.signsIn('ben', crypto.randomUUID())
+  await ben.opens('Grace Miller')
+  const link = `${inject('address')}/rules`
+  await ben.writes(link)
+  await ben.clicksUnsteadily(link)
+  await ben.drags(link)
+  await ben.presses('Quote')
 })
 
 it('copies an address whole whose middle is not drawn', async () => {
