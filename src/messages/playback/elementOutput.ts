@@ -36,9 +36,8 @@ export function elementOutput(element: HTMLMediaElement, events: OutputEvents): 
 
   return {
     async start({ address }, rate) {
+      element.defaultPlaybackRate = rate // at which every new source begins
       element.src = address
-      // Every new source begins at the default.
-      element.defaultPlaybackRate = rate
       await play()
     },
     pause: () => element.pause(),
