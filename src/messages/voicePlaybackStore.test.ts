@@ -114,6 +114,28 @@ it('the list goes on in the order of writing, and ends in silence', async () => 
   expect(player.message).toBeNull()
 })
 
+it('a circle that follows a note sounds also where only a tap starts a sound', async () => {
+  const touched = new WeakSet<HTMLMediaElement>()
+  let isTap = true
+  vi.spyOn(HTMLMediaElement.prototype, 'load').mockImplementation(function (this: HTMLMediaElement) {
+    if (isTap) touched.add(this)
+  })
+  const start = vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
+    this: HTMLMediaElement,
+  ) {
+    if (!touched.has(this)) throw new DOMException('', 'NotAllowedError')
+  })
+  player.setCircleSourceResolver(async () => 'blob:circle')
+  const started = player.play(note(1), 1, { playlist: [note(1), note(2, { type: 'video_circle' })] })
+  isTap = false
+  await started
+  tell('ended')
+  await settled()
+  expect(start).toHaveBeenCalledOnce()
+  expect([player.message?.id, player.playbackError]).toEqual([2, null])
+  vi.restoreAllMocks()
+})
+
 it('a note that is sent while it plays goes on, and so does the list', async () => {
   const copies = [8_000_000_000_000_001, 8_000_000_000_000_002].map((id) =>
     note(id, { clientMessageId: `note ${id}`, createdAt: `2026-01-01T10:00:00.${id % 10}Z` }),

@@ -20,7 +20,8 @@ import { sentCopyOf } from './store/state'
 import { loadVoiceMedia } from './voiceLoader'
 import { decodeWaveformPeaks, formatPlaybackTime, placeholderWaveformPeaks } from './waveform'
 
-type Kind = 'voice' | 'circle'
+const kinds = ['voice', 'circle'] as const
+type Kind = (typeof kinds)[number]
 
 interface PlayOptions {
   startAtRatio?: number
@@ -162,7 +163,8 @@ async function play(
   const mine = turn
   const isCircle = isCircleMessage(next)
   kind.value = isCircle ? 'circle' : 'voice'
-  outputOf(kind.value).stop() // Safari plays what arrives late only if the player was touched within the tap
+  // Safari plays what arrives late only if its element was touched within the tap. Circles and notes may follow each other.
+  for (const one of kinds) outputOf(one).stop()
   message.value = next
   conversationId.value = inConversation ?? next.conversationId
   loading.value = isCircle
