@@ -50,6 +50,14 @@ export function removeLocal(key: string): void {
   }
 }
 
+export function localKeys(prefix = ''): string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(prefix))
+  } catch {
+    return []
+  }
+}
+
 /**
  * For what a reload must not lose. The browser keeps it for this window alone, and it goes when somebody signs in or out
  * here. In a window that slept meanwhile it may still be a former user's.
@@ -81,10 +89,5 @@ export function forgetWindowStorage(): void {
 
 export function forgetUserStorage(): void {
   forgetWindowStorage()
-  try {
-    for (const key of Object.keys(localStorage))
-      if (!ofDevice.has(key) && !ofReturningUser.test(key)) localStorage.removeItem(key)
-  } catch {
-    // nothing was kept
-  }
+  for (const key of localKeys()) if (!ofDevice.has(key) && !ofReturningUser.test(key)) removeLocal(key)
 }
