@@ -13,15 +13,14 @@ export interface CommentDraft {
 
 export const noComment = { text: '', replyTo: null, known: null }
 
-export const commentDraftFor = createKeptDrafts<CommentDraft>({
+export const { draftFor: commentDraftFor, keptUntilAnswered } = createKeptDrafts<CommentDraft>({
   storageKey: 'parlivo-comment-drafts-v1',
   blank: () => ({ ...noComment, next: null }),
   isWritten: ({ text, next }) => text.trim() !== '' || Boolean(next),
 })
 
 /** What was written meanwhile follows it, unless that answers somebody else: then it waits until there is room. */
-export function returnComment(postId: string, { text, replyTo, known }: CommentDraft): void {
-  const draft = commentDraftFor(postId)
+export function returnComment(draft: CommentDraft, { text, replyTo, known }: CommentDraft): void {
   if (draft.text.trim() && draft.replyTo?.id !== replyTo?.id) draft.next = { text, replyTo, known }
   else
     Object.assign(draft, {

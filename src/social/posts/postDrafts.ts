@@ -37,7 +37,7 @@ export const newPost = ({
 export const isUnwritten = ({ text, media, hasPoll }: WrittenPost): boolean =>
   !text.trim() && !media.length && !hasPoll
 
-export const draftFor = createKeptDrafts<WrittenPost>({
+export const { draftFor, keptUntilAnswered } = createKeptDrafts<WrittenPost>({
   storageKey: 'parlivo-post-drafts-v1',
   blank: newPost,
   isWritten: (draft) => !isUnwritten(draft),

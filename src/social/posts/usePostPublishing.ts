@@ -8,8 +8,14 @@ import { withMeasures } from '@/messages/measures'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
 import { pollDraftOf } from '@/messages/pollForm'
 import { tempClientId } from '../socialApi'
-import { keptUntilAnswered } from './keptDrafts'
-import { isUnwritten, newPost, returnPost, type SubmittedPost, type WrittenPost } from './postDrafts'
+import {
+  isUnwritten,
+  keptUntilAnswered,
+  newPost,
+  returnPost,
+  type SubmittedPost,
+  type WrittenPost,
+} from './postDrafts'
 import { postMediaOf, type PostDraft, type PostMedia } from './postsApi'
 
 /** Files that the service has: whoever tries again does not send them twice. */
@@ -69,23 +75,22 @@ export function usePostPublishing(
     if (isUnwritten({ ...draft, hasPoll }) && !files.pendingFiles.value.length)
       return onFailed(t('posts.composer.emptyError'))
     const holds = holdSession()
-    let written: WrittenPost | null = null
+    let isOnItsWay = false
     draft.isPublishing = true
     try {
       const post = await prepare()
       if (!holds()) return
       if (isEdit) return void (await submit(post))
-      const sent = (written = { ...draft, media: post.media, refused: post })
+      const written = { ...draft, media: post.media, refused: post }
       Object.assign(draft, newPost())
+      isOnItsWay = true
       files.clearPendingFiles()
       onSubmitted()
-      await keptUntilAnswered(submit(post), () => returnPost(draft, sent))
+      await keptUntilAnswered(draft, submit(post), (own) => returnPost(own, written))
     } catch {
-      if (!holds()) return
-      if (written) returnPost(draft, written)
-      onFailed(t('posts.composer.publishFailed'))
+      if (holds()) onFailed(t('posts.composer.publishFailed'))
     } finally {
-      if (!written) draft.isPublishing = false // otherwise the next post is there already
+      if (!isOnItsWay) draft.isPublishing = false // otherwise the next post is there already
     }
   }
 }
