@@ -112,6 +112,11 @@ it('belongs to the first tab, which lets go of it when the second signs out', as
 
 it('is not waited for when the tab that has it was put to sleep by the browser', async () => {
   const first = await openTab()
+  await first.evaluate(() => {
+    // Its reader went to another website and came back.
+    for (const step of ['pagehide', 'pageshow'])
+      dispatchEvent(new PageTransitionEvent(step, { persisted: true }))
+  })
   const devtools = await context.newCDPSession(first)
   await devtools.send('Debugger.enable')
   await devtools.send('Debugger.pause')

@@ -54,8 +54,10 @@ const tell = (database: string, is: TabNews['is']) => tabs.postMessage({ databas
 
 // A tab that the browser has put to sleep keeps its files and answers nobody. The lock that it holds beside them shows it.
 const answerMs = 1000
+let lock = () => {}
 let unlock = () => {}
 addEventListener('pagehide', () => unlock()) // a page that is reloaded soon lets go of the files, too
+addEventListener('pageshow', ({ persisted }) => persisted && lock()) // it has come back with them
 
 async function failIfKeptAsleep(name: string): Promise<never> {
   await new Promise((resolve) => setTimeout(resolve, answerMs))
@@ -82,9 +84,11 @@ async function open(name: string): Promise<DatabaseConnection> {
     throw error
   }
 
-  void navigator.locks.request(name, () => new Promise<void>((resolve) => (unlock = resolve)))
+  lock = () => void navigator.locks.request(name, () => new Promise<void>((resolve) => (unlock = resolve)))
+  lock()
   let deleted = false
   const close = async () => {
+    lock = () => {}
     unlock()
     concerned.delete(name)
     await engine.ask({ close: true }).catch(() => {})
