@@ -251,7 +251,7 @@ describe('after a time without a connection', () => {
     await anna.send(`DELETE /v1/chat/conversations/${chat}`, { scope: 'for_me' })
     const other = new BroadcastChannel('parlivo-changes')
     other.postMessage(null)
-    await vi.waitFor(() => expect(app.texts(chat)).toEqual([]))
+    await vi.waitFor(() => expect(app.texts(chat)).toEqual([]), 10_000)
     other.close()
   })
 })

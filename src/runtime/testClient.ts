@@ -133,6 +133,7 @@ async function loadClient(
     /** The app is killed: what it was about to write is lost, what it was sending may still arrive. */
     end() {
       messengerRealtime.disconnect()
+      runtime.isReady = false // or it would go on answering other windows
       endUserSession()
       unbindDatabase()
       provideDeviceFiles(null) // what lies in its folder is for the next one
