@@ -19,10 +19,22 @@ const unusedFeatures = [
   'PreconnectToSearch',
 ]
 
+/**
+ * People's browsers keep a page for the way back, slow down a flood of history entries, refuse windows and show scroll
+ * bars. Playwright would spare the client all of it.
+ */
+const sparingSwitches = [
+  '--disable-back-forward-cache',
+  '--disable-ipc-flooding-protection',
+  '--disable-popup-blocking',
+  '--hide-scrollbars',
+]
+
 /** A browser for one person alone. Two who film at the same time need one each: the made-up camera serves one page. */
 export const launchBrowser = (...more: string[]): Promise<Browser> =>
   chromium.launch({
     executablePath: process.env.CHROMIUM_PATH,
+    ignoreDefaultArgs: sparingSwitches,
     args: [
       '--disable-background-networking',
       '--disable-component-update',
