@@ -94,17 +94,19 @@ export function usePasskey() {
     /** Adds a passkey to the account that is signed in. */
     enrollPasskey: () =>
       run('enrollPasskey', async () => {
-        const name = await deviceName()
+        const name = deviceName()
         const { options } = await beginPasskeyEnrollment()
-        await completePasskeyEnrollment(name || 'Passkey', await create(options))
+        const credential = await create(options)
+        await completePasskeyEnrollment((await name) || 'Passkey', credential)
       }),
 
     /** Creates an account that a new passkey opens, and signs in. */
     registerSelf: () =>
       run('registerSelf', async () => {
-        const name = await deviceName()
+        const name = deviceName()
         const { session_id: session, options } = await beginPasskeyRegistration()
-        await accept(await completePasskeyRegistration(session, await create(options), name))
+        const credential = await create(options)
+        await accept(await completePasskeyRegistration(session, credential, await name))
       }),
 
     loginWithPasskey: () =>

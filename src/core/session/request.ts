@@ -1,4 +1,4 @@
-import type { AxiosError, AxiosRequestConfig } from 'axios'
+import type { AxiosError, AxiosRequestConfig, AxiosStatic } from 'axios'
 import { RequestError } from '@/core/errors'
 import { parsed } from '@/core/json'
 import { settings } from '@/core/settings'
@@ -33,12 +33,18 @@ function isFromSomebodyElse({ status, data }: Answer<unknown>): boolean {
   return [403, 404].includes(status) && data.trim() !== '' && parsed(data) === null
 }
 
+/**
+ * Loaded with the first request: no first screen waits for one. Safari forgets at an import that the user has just tapped,
+ * and what needs a tap, such as a passkey, often follows an answer.
+ */
+let axios: AxiosStatic | undefined
+
 /** One plain request: no token, no second try. Fails with a RequestError. */
 export async function sendRequest<Body>(config: RequestConfig): Promise<Answer<Body>> {
   try {
-    // Loaded with the first request: no first screen waits for one.
-    const { default: axios } = await import('axios')
-    const { status, data } = await axios.request<Body>(config)
+    axios ??= (await import('axios')).default
+    // Nor may the client look for its cookie first, which the service doesn't use: Safari forgets the tap then, too.
+    const { status, data } = await axios.request<Body>({ ...config, withXSRFToken: false })
     if (isFromSomebodyElse({ status, data })) throw new Error('The service did not answer')
     return { status, data }
   } catch (error) {
