@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { TextKey } from '@/catalogue/shape'
 import { RequestError } from '@/core/errors'
-import { openExternal, webAddress } from '@/core/openExternal'
+import { webAddress } from '@/core/openExternal'
 import { isPhone } from '@/core/platform/device'
 import { holdSession } from '@/core/session/generation'
 import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
@@ -27,15 +27,12 @@ const codeOf = (error: unknown): unknown =>
 const steamErrorKey = (error: unknown): TextKey =>
   reasons[String(codeOf(error))] ?? 'messenger.steam.errorGeneric'
 
-/** Fails when the window was refused. The page in it must not steer this one. */
-function openSignIn(address: string): void {
-  const url = webAddress(address)
-  if (!url) throw new Error('Not a web address')
-  if (isPhone()) return openExternal(url) // the system's browser, which tells nothing
+/** Opens empty, as browsers refuse a window that comes later than the tap. The page in it must not steer this one. */
+function openWindow(): Window {
   const page = window.open('', '_blank')
   if (!page) throw new Error('The sign-in window was refused')
   page.opener = null
-  page.location.href = url
+  return page
 }
 
 export function useSteamSettings() {
@@ -92,12 +89,18 @@ export function useSteamSettings() {
     const isCurrent = () => attempt === mine
     isLinking.value = true
     errorKey.value = null
+    let page: Window | undefined
     try {
-      const address = await steam.startSteamLink()
-      if (!isCurrent()) return
-      openSignIn(address)
+      if (!isPhone()) page = openWindow()
+      const address = webAddress(await steam.startSteamLink())
+      if (!address) throw new Error('Not a web address')
+      if (page?.closed && isCurrent()) cancelLink()
+      if (!isCurrent()) return page?.close()
+      // A phone leaves addresses of others to the system's browser.
+      ;(page ?? window).location.href = address
       if (!(await waitForLink(isCurrent)) && isCurrent()) errorKey.value = 'messenger.steam.linkTimeout'
     } catch (error) {
+      page?.close()
       if (isCurrent()) errorKey.value = steamErrorKey(error)
     }
     if (isCurrent()) cancelLink()
