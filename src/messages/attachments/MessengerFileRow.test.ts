@@ -1,0 +1,25 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { fakeService } from '@/core/session/fakeService'
+import MessengerFileRow from './MessengerFileRow.vue'
+
+const hour = 3_600_000
+afterEach(() => vi.useRealTimers())
+
+it('opens with the first tap in a chat that has been open for an hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  const asked = fakeService(() => ({
+    status: 200,
+    body: { access_url: `https://media.example/${asked.length}`, expires_at: Date.now() + hour },
+  }))
+  const attachment = { mediaId: 'm', fileName: 'letter.pdf', fileSize: 1, mimeType: '' }
+  const app = createApp(MessengerFileRow, { attachment })
+  app.mount(document.body)
+  const link = () => document.querySelector('a')?.getAttribute('href')
+  await vi.waitFor(() => expect(link()).toBe('https://media.example/1?download=1'))
+
+  vi.advanceTimersByTime(hour)
+  document.dispatchEvent(new Event('visibilitychange')) // looks at the clock
+  await vi.waitFor(() => expect(link()).toBe('https://media.example/2?download=1'))
+  app.unmount()
+})
