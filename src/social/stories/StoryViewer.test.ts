@@ -165,6 +165,34 @@ it('goes on once, however many things ask for it', async () => {
   expect(shown()).toBe('3')
 })
 
+it('lets films sound after a photo and after a mute one, where a player has to be woken by a tap', async () => {
+  let isTap = true
+  const woken = new WeakSet<HTMLMediaElement>()
+  vi.spyOn(HTMLMediaElement.prototype, 'load').mockImplementation(function (this: HTMLMediaElement) {
+    if (isTap) woken.add(this)
+  })
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    if (!this.muted && !woken.has(this)) throw new DOMException('', 'NotAllowedError')
+  })
+  const film = () => {
+    const { src, muted } = document.querySelector('video')!
+    return [src.at(-1), muted]
+  }
+  await open([story('1'), story('2', 'video')])
+  isTap = false
+  await pass(8200)
+  expect(film()).toEqual(['2', false])
+  unmount()
+
+  await open([story('3', 'video'), story('4', 'video')])
+  await pass(50)
+  expect(film()).toEqual(['3', true])
+  isTap = true
+  press(button(next), 'pointerdown')
+  await pass(50)
+  expect(film()).toEqual(['4', false])
+})
+
 it('skips a film that is gone', async () => {
   await open([{ ...story('1', 'video'), media: { media_id: 'gone', kind: 'video' } }, story('2')])
   await pass(50)
