@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { fakeService, held, type Reply } from '@/core/session/fakeService'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useSidePanels } from './useSidePanels'
@@ -18,10 +19,12 @@ it.each([403, 500])(
     })
     useConversationsStore().applyRemoteConversation({ id: 7, type: 'direct', peer_user_id: 'ben' })
     const { peerProfile, refreshPeer } = effectScope().run(() => useSidePanels(7))!
-    await refreshPeer()
-    expect(peerProfile.value).toMatchObject({ id: 'ben', phone: null })
+    void refreshPeer()
+    await new Promise((resolve) => setTimeout(resolve)) // refused before their name is here
     names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Ben', is_friend: true }] } })
     await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: true }))
+    void usePeerProfilesStore().invalidateUserIds() // somebody's place in the contact book has changed
+    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: true })
 
     profile = { status: 200, body: { id: 'ben', phone: '+7999' } }
     notifyContactsBookInvalidated()

@@ -24,13 +24,10 @@ export function useSidePanels(conversationId: number) {
     () => (conversation.value?.type === 'direct' && conversation.value.peerUserId) || null,
   )
   const loaded = shallowRef<PeerProfile | null>(null)
-  /** Their own page is closed to the viewer, or fails. */
-  const isRefused = shallowRef(false)
+  /** Stands in for it where their own page is closed to the viewer, or fails. */
+  const known = shallowRef<PeerProfile | null>(null)
   /** What stands below a person must not jump: whoever is known already is shown at once. */
-  const peerProfile = computed(() => {
-    const known = isRefused.value ? profiles.knownProfile : profiles.getProfile
-    return loaded.value ?? known(peerId.value ?? '')
-  })
+  const peerProfile = computed(() => loaded.value ?? known.value ?? profiles.getProfile(peerId.value ?? ''))
 
   let latest = Symbol()
   async function refreshPeer(): Promise<void> {
@@ -54,15 +51,16 @@ export function useSidePanels(conversationId: number) {
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
       if (!isAsked()) return
-      isRefused.value ||= classifyApiError(error).kind !== 'network'
       privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
+      if (classifyApiError(error).kind === 'network') return
+      await profiles.ensure([id]) // the refusal may be faster than their name
+      if (isAsked()) known.value = profiles.knownProfile(id)
     }
   }
 
   // The first time is up to whoever opens the chat: its messages come first.
   watch(peerId, () => {
-    loaded.value = null
-    isRefused.value = false
+    loaded.value = known.value = null
     void refreshPeer()
   })
   onScopeDispose(onContactsBookInvalidated(() => void refreshPeer()))
