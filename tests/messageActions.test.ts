@@ -55,27 +55,38 @@ class Person extends Talker {
         .setBaseAndExtent(texts.currentNode, start, texts.currentNode, start + wanted.length)
     }, words)
 
-  /** With a mouse, from the start of the message; `px` tells how far if not over all of the words. */
-  async drags(words: string, px?: number) {
-    const text = this.bubble(words).getByText(words)
-    const { x, y, width } = await text.evaluate((element, wanted) => {
-      const node = [...element.childNodes].find(({ nodeValue }) => nodeValue?.startsWith(wanted))!
-      const range = new Range()
-      range.setStart(node, 0)
-      range.setEnd(node, wanted.length)
-      return range.getBoundingClientRect().toJSON()
-    }, words)
+  private readonly placeOf = (words: string) =>
+    this.bubble(words)
+      .getByText(words)
+      .evaluate((element, wanted) => {
+        const node = [...element.childNodes].find(({ nodeValue }) => nodeValue?.startsWith(wanted))!
+        const range = new Range()
+        range.setStart(node, 0)
+        range.setEnd(node, wanted.length)
+        return range.getBoundingClientRect().toJSON()
+      }, words)
+
+  /** With a mouse, from the start of the first message; `px` tells how far into the last one if not over all of its words. */
+  async drags(first: string, last = first, px?: number) {
+    const { x, y } = await this.placeOf(first)
+    const end = await this.placeOf(last)
     await this.page.mouse.move(x, y + 8)
     await this.page.mouse.down()
-    await this.page.mouse.move(x + (px ?? width), y + 8, { steps: 4 })
+    await this.page.mouse.move(end.x + (px ?? end.width), end.y + 8, { steps: 4 })
     await this.page.mouse.up()
   }
 
   /** The mouse moves a little between press and release. */
   async clicksUnsteadily(link: string) {
     const opened = this.page.waitForEvent('popup')
-    await this.drags(link, 8)
+    await this.drags(link, link, 8)
     await (await opened).close()
+  }
+
+  async marksOnTo(words: string) {
+    await this.page.keyboard.down('Shift')
+    await this.drags(words, words, 3)
+    await this.page.keyboard.up('Shift')
   }
 
   /** One after another, as fast as fingers are */
@@ -161,6 +172,17 @@ it('opens a link though the hand is not quite still, and not when its words are 
   await ben.clicksUnsteadily(link)
   await ben.drags(link)
   await ben.presses('Quote')
+})
+
+it('copies several messages that a mouse has marked, also with Shift and a hand that is not quite still', async () => {
+  const ben = await Person.signsIn('ben', crypto.randomUUID(), { permissions: phone.permissions })
+  await ben.opens('Grace Miller')
+  for (const text of ['The fern has a new leaf', 'The cactus has none', 'Nor has the palm'])
+    await ben.writes(text)
+  await ben.drags('The fern', 'The cactus')
+  await ben.marksOnTo('Nor has')
+  await ben.pressesKeys('Control+c')
+  await ben.hasCopied('The fern has a new leaf\nThe cactus has none')
 })
 
 it('copies an address whole whose middle is not drawn', async () => {
