@@ -199,6 +199,13 @@ it('a drag over the bars pauses; given up, it plays on from where it was', async
   expect(phone.resume).toHaveBeenCalledOnce()
 })
 
+it('is paused when somebody comes back to a page that the browser has kept', async () => {
+  await player.play(note(1), 1)
+  tell('stateChanged', { state: 'playing' })
+  dispatchEvent(new Event('pagehide'))
+  expect([player.playing, player.message?.id]).toEqual([false, 1])
+})
+
 it('falls silent and forgets the note when its user leaves', async () => {
   await player.play(note(1), 1)
   phone.stop.mockClear()

@@ -348,4 +348,7 @@ watch(
 
 watch(ownSound.isElsewhere, (isOn) => void (isOn && quietPage()()), { flush: 'sync' })
 
+// Safari keeps the page for a way back, and silences it without a word.
+globalThis.addEventListener?.('pagehide', pause)
+
 onUserDataReset(stop)
