@@ -193,6 +193,17 @@ it('lets films sound after a photo and after a mute one, where a player has to b
   expect(film()).toEqual(['4', false])
 })
 
+it('goes on with a film that the browser has loaded anew, unless it is held', async () => {
+  await open([story('1', 'video')])
+  const film = document.querySelector('video')!
+  const play = vi.spyOn(film, 'play').mockResolvedValue()
+  film.dispatchEvent(new Event('canplay'))
+  expect(play).toHaveBeenCalledOnce()
+  press(film, 'pointerdown')
+  film.dispatchEvent(new Event('canplay'))
+  expect(play).toHaveBeenCalledOnce()
+})
+
 it('skips a film that is gone', async () => {
   await open([{ ...story('1', 'video'), media: { media_id: 'gone', kind: 'video' } }, story('2')])
   await pass(50)
