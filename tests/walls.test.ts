@@ -111,6 +111,7 @@ class Neighbour extends Talker {
     await this.commentButton(comment, 'Delete').click()
     await this.tapsAgain(this.commentButton(comment, 'Delete'))
   }
+  noLongerSees = (text: string) => this.page.getByText(text).waitFor({ state: 'hidden' })
   readsComment = (text: string) => this.comments().getByRole('article').filter({ hasText: text }).waitFor()
   countsComments = (text: string, count: number) =>
     expect.poll(() => this.comments().getByRole('article').filter({ hasText: text }).count()).toBe(count)
@@ -261,6 +262,15 @@ it('has each comment once, though its answer was lost or came after a reload', a
   await anna.canSayMore()
   await anna.hasBegunComment('And plates')
   await anna.countsComments('I bring cups', 1)
+
+  // It can't be looked for at once, either.
+  await anna.meets('fault', { method: 'POST', path: '/comments$', lose: true })
+  await anna.meets('fault', { path: '/comments$', status: 503 })
+  await anna.meets('fault', { path: '/comments$', delay: 1000 })
+  await anna.says('And spoons')
+  await anna.sees('Could not send the comment')
+  await anna.noLongerSees('Could not send the comment')
+  await anna.countsComments('And spoons', 1)
 
   await anna.meets('fault', { method: 'POST', path: '/comments$', delay: 1000 })
   await anna.says('Or forks')
