@@ -241,6 +241,9 @@ it('leaves a call that only rings to the other devices, and rings for nobody aft
   reach.incoming()
   dispatchEvent(new Event('pagehide'))
   expect([calls.stage, said]).toEqual(['idle', []])
+  calls.onCallInvite(bens) // the page was kept, and its user is back
+  expect(calls.stage).toBe('incoming')
+  calls.reset()
   endUserSession()
   calls.onCallInvite({ ...bens, call_id: 'next' })
   expect(calls.stage).toBe('idle')

@@ -235,7 +235,11 @@ export const useCallsStore = defineStore('calls', () => {
     reset()
   }
   onSignOut(leave)
-  addEventListener('pagehide', leave)
+  addEventListener('pagehide', () => {
+    const ringing = stage.value === 'incoming' && call.callId
+    leave()
+    if (ringing) pastCallIds.delete(ringing) // it rings again if the page comes back in time
+  })
 
   // What the service says
 
