@@ -14,6 +14,7 @@ import { refuseStrayFiles } from './core/strayFiles'
 import { leaveKeysToInputMethods } from './core/ui/composing'
 import { bringLettersHome, keepFocusFromMenus, returnFocusAfterWaiting } from './core/ui/focusReturn'
 import { showRingsAfterTab } from './core/ui/focusRings'
+import { wakeKeptPage } from './core/ui/keptPage'
 import { keepTapsApart } from './core/ui/ownTaps'
 import { wire } from './wiring'
 
@@ -27,6 +28,7 @@ async function bootstrapApp(): Promise<void> {
     keepFocusFromMenus()
     showRingsAfterTab()
     keepTapsApart()
+    wakeKeptPage()
     wire()
     createApp(App).use(createPinia()).use(router).mount(document.getElementById('app')!)
     // The splash screen stays until the guard has chosen the first screen and that screen is drawn.
