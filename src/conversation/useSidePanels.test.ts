@@ -4,15 +4,17 @@ import { expect, it, vi } from 'vitest'
 import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
+import { openTestDatabase } from '@/data/sqlite/memory'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useSidePanels } from './useSidePanels'
 
 it.each([403, 500])(
   'knows whom a chat is with when their profile answers %i, and more later',
   async (status) => {
+    await openTestDatabase()
     setActivePinia(createPinia())
     let profile: Reply = { status }
-    const names = held<Reply>()
+    let names = held<Reply>()
     fakeService(({ call }) => {
       if (call === 'POST /v1/users/profiles') return names.promise
       return call.endsWith('/ben/profile') ? profile : { status: 200, body: {} }
@@ -21,10 +23,17 @@ it.each([403, 500])(
     const { peerProfile, refreshPeer } = effectScope().run(() => useSidePanels(7))!
     void refreshPeer()
     await new Promise((resolve) => setTimeout(resolve)) // refused before their name is here
-    names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Ben', is_friend: true }] } })
-    await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: true }))
-    void usePeerProfilesStore().invalidateUserIds() // somebody's place in the contact book has changed
-    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: true })
+    names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Ben' }] } })
+    await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false }))
+
+    names = held()
+    const profiles = usePeerProfilesStore()
+    void profiles.invalidateUserIds() // somebody's place in the contact book has changed
+    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false })
+    await vi.waitFor(() => expect(profiles.getProfile('ben')?.isFriend).toBeNull()) // the device has kept his name alone
+    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false })
+    names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Benjamin', is_friend: true }] } })
+    await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Benjamin', isFriend: true }))
 
     profile = { status: 200, body: { id: 'ben', phone: '+7999' } }
     notifyContactsBookInvalidated()

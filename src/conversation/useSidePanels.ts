@@ -27,7 +27,11 @@ export function useSidePanels(conversationId: number) {
   /** Stands in for it where their own page is closed to the viewer, or fails. */
   const known = shallowRef<PeerProfile | null>(null)
   /** What stands below a person must not jump: whoever is known already is shown at once. */
-  const peerProfile = computed(() => loaded.value ?? known.value ?? profiles.getProfile(peerId.value ?? ''))
+  const peerProfile = computed(() => {
+    const newest = profiles.getProfile(peerId.value ?? '')
+    // Only the service says who is a friend: what the device has kept of them is less than what was known here.
+    return loaded.value ?? (newest?.isFriend == null ? known.value : null) ?? newest
+  })
 
   let latest = Symbol()
   async function refreshPeer(): Promise<void> {
