@@ -35,6 +35,7 @@ class Person extends Talker {
 
   /** Keeps a finger on the message. */
   async holds(text: string) {
+    await this.page.waitForTimeout(200) // a finger that comes sooner catches the list, which the last message has moved
     const box = await this.bubble(text).boundingBox()
     const devtools = await this.page.context().newCDPSession(this.page)
     const touchPoints = [{ x: box!.x + 12, y: box!.y + 12 }]
