@@ -133,10 +133,12 @@ it('shows reading, typing, reactions, edits and deletions to those they concern'
   expect((await open(anna)).last_message.reply_to).toMatchObject({ body: 'Pizza?', quote_stale: true })
 
   await ben.send(`DELETE ${path}/messages/${id}`, { scope: 'for_me' })
-  await ben.hears('chat.message.deleted')
   expect(anna.heard('chat.message.deleted')).toEqual([])
+  await anna.connect() // with a second device she is told what she does on the other
   await anna.send(`DELETE ${path}/messages/${id}`, { scope: 'for_everyone' })
   await anna.hears('chat.message.deleted')
+  await ben.hears('chat.message.deleted')
+  expect(ben.heard('chat.message.deleted')).toHaveLength(1)
   expect((await open(anna)).last_message.reply_to).toMatchObject({ id, deleted: true })
 })
 

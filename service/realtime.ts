@@ -1,4 +1,5 @@
 // The sockets: tickets, who is online, and telling people what happened.
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import { signedIn, texts } from './router'
@@ -10,8 +11,16 @@ export const socketsIn = records(() => new Map<string, Set<WebSocket>>())
 
 export const isOnline = (world: World, personId: string) => (socketsIn(world).get(personId)?.size ?? 0) > 0
 
+/** Whose request is being answered. */
+export const acting = new AsyncLocalStorage<string | undefined>()
+
+/** Whoever has one device has the answer there: of their own doing they hear only this. */
+const echoed = ['chat.message.created', 'chat.reaction.updated']
+
 /** `but` is a device that knows already. */
 export function tell(world: World, personId: string, event: string, data: object = {}, but?: WebSocket) {
+  const isAlone = socketsIn(world).get(personId)?.size === 1
+  if (isAlone && personId === acting.getStore() && !echoed.includes(event)) return
   const frame = JSON.stringify({ event, data })
   for (const socket of socketsIn(world).get(personId) ?? []) if (socket !== but) socket.send(frame)
 }

@@ -16,7 +16,7 @@ import { messageRoutes } from './messages'
 import { postRoutes } from './posts'
 import { joinRoom } from './rooms/join'
 import { mediaRoomRoutes, ownerOf, readRoomToken, roomSocketPath } from './rooms/token'
-import { openSocket, personOfTicket, realtimeRoutes } from './realtime'
+import { acting, openSocket, personOfTicket, realtimeRoutes } from './realtime'
 import { Answer, fields, findRoute, Refusal, text, type Call } from './router'
 import { createWorld } from './seed/createWorld'
 import { sharedRoutes } from './shared'
@@ -152,7 +152,7 @@ export function createService(print: (line: string) => void = () => {}) {
       request,
       response,
     }
-    const result = await found.route.handle(call, me)
+    const result = await acting.run(me?.id, () => found.route.handle(call, me))
     if (fault?.lose) loseAnswer(request, response)
     else send(response, result)
   }
