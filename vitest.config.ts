@@ -25,6 +25,7 @@ export default defineConfig({
           environment: 'happy-dom',
           env: { LC_ALL: 'en_GB.UTF-8' }, // whatever the machine speaks
           restoreMocks: true,
+          setupFiles: ['tests/patience.ts'],
           testTimeout: 20_000,
           unstubGlobals: true,
         },
