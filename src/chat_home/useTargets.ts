@@ -2,6 +2,7 @@
 import { computed, ref } from 'vue'
 import { wallOf } from '@/conversation/useWall'
 import { t } from '@/core/i18n'
+import { useProblem } from '@/core/ui/problem'
 import { whyClosed } from '@/data/whyClosed'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { tempClientId } from '@/social/socialApi'
@@ -30,12 +31,12 @@ export function useTargets(fitsWalls = () => true) {
   const selectedIds = computed(() => selectedConversations.value.map(({ id }) => id))
   const sole = computed(() => (selectedIds.value.length === 1 ? selectedConversations.value[0]! : null))
   const isSending = ref(false)
-  /** Why those that are still chosen did not get it; empty before it was tried */
-  const problem = ref('')
   /** Somebody wants it on a wall, whether that takes it or not. */
   const isForWalls = ref(false)
   /** Changes when something else is to be sent: what is under way then no longer matters here. */
-  let turn = tempClientId()
+  const turn = ref(tempClientId())
+  /** Why those that are still chosen did not get it; empty before it was tried */
+  const { problem, begin } = useProblem(turn)
 
   const wallOfChat = (conversationId: number) => {
     const conversation = conversations.byId.get(conversationId)
@@ -49,10 +50,9 @@ export function useTargets(fitsWalls = () => true) {
     problem,
     isForWalls,
     reset(): void {
-      turn = tempClientId()
+      turn.value = tempClientId()
       chosenIds.value = []
       isSending.value = isForWalls.value = false
-      problem.value = ''
     },
     toggleSelect(conversationId: number): void {
       problem.value = ''
@@ -70,26 +70,26 @@ export function useTargets(fitsWalls = () => true) {
     soleWall: (): number | null => (sole.value && wallOf(sole.value) ? sole.value.id : null),
     /** Answers whether everybody has it. Those who don't stay chosen, so that nobody gets it twice. */
     async deliver({ message, posts }: Parcel, log: string): Promise<boolean> {
-      const mine = turn
+      const mine = turn.value
       const targets = [...selectedIds.value]
       isSending.value = true
-      problem.value = ''
+      const fail = begin()
       const results = await Promise.allSettled(
         targets.map(async (id) => {
           const wall = wallOfChat(id)
           await (wall ? publishOnWall(wall, await posts(), mine) : message(id, `${mine}-${id}`))
         }),
       )
-      if (turn !== mine) return false
-      isSending.value = false
-      const reached = new Set(targets.filter((_target, index) => results[index]?.status === 'fulfilled'))
-      chosenIds.value = selectedIds.value.filter((id) => !reached.has(id))
       const failure = results.find((result) => result.status === 'rejected')
       if (failure) {
         const { reason } = failure
         console.error(log, reason)
-        problem.value = reason instanceof UnsendableError ? reason.message : t('messenger.forward.sendFailed')
+        fail(reason instanceof UnsendableError ? reason.message : t('messenger.forward.sendFailed'))
       }
+      if (turn.value !== mine) return false
+      isSending.value = false
+      const reached = new Set(targets.filter((_target, index) => results[index]?.status === 'fulfilled'))
+      chosenIds.value = selectedIds.value.filter((id) => !reached.has(id))
       return !failure && !selectedIds.value.length
     },
   }

@@ -66,7 +66,7 @@ it('asks again when a deletion fails, and deletes once however often it is confi
   const tries = [confirmDeletion('for_me'), confirmDeletion('for_me')]
   expect(deletion.value.deleting).toBe(true)
   await Promise.all(tries)
-  expect(deletion.value).toMatchObject({ open: true, deleting: false, failed: true })
+  expect(deletion.value).toMatchObject({ open: true, deleting: false, problem: expect.stringMatching(/./) })
   expect(deleteMessage).toHaveBeenCalledOnce()
 })
 

@@ -9,6 +9,7 @@ import { hideKeyboard, onKeyboardDismissed, useKeyboardVisible } from '@/core/ke
 import { currentUser } from '@/core/session/useAuth'
 import { isListBeside } from '@/core/shell/isListBeside'
 import { useMessengerConversationRoute } from '@/core/shell/useMessengerConversationRoute'
+import { useProblem } from '@/core/ui/problem'
 import type { Message } from '@/data/types'
 import { isTempMessageId } from '@/messages/messageRules'
 import { useMessagesStore } from '@/messages/messagesStore'
@@ -103,7 +104,6 @@ export function useMessageMenu(
     },
     delete: (message) => {
       hideKeyboard()
-      hasDeletionFailed.value = false
       deleteTarget.value = message
     },
   }
@@ -130,7 +130,7 @@ export function useMessageMenu(
   }
 
   const deletingId = ref<number | null>(null)
-  const hasDeletionFailed = ref(false)
+  const { problem, begin } = useProblem(() => deleteTarget.value?.id)
   const closeDeletion = (): void => void (deleteTarget.value = null)
   /** Stays while the question fades. */
   const isForEveryone = computed<boolean>((before = false) =>
@@ -141,14 +141,13 @@ export function useMessageMenu(
     const target = deleteTarget.value
     if (!target || deletingId.value === target.id) return
     deletingId.value = target.id
-    hasDeletionFailed.value = false
+    const fail = begin(t('messenger.conversation.messageMenu.deleteTitle'))
     try {
       await messages.deleteMessage(conversationId, target.id, scope)
       if (deleteTarget.value?.id === target.id) closeDeletion()
     } catch (error) {
       console.error('[MessengerConversationPanel] delete failed:', error)
-      if (deleteTarget.value?.id === target.id) hasDeletionFailed.value = true
-      else showNotice(t('messenger.conversation.info.actionFailed'))
+      fail(t('messenger.conversation.info.actionFailed'))
     } finally {
       if (deletingId.value === target.id) deletingId.value = null
     }
@@ -171,7 +170,7 @@ export function useMessageMenu(
     deletion: computed(() => ({
       open: deleteTarget.value !== null,
       deleting: deletingId.value !== null && deletingId.value === deleteTarget.value?.id,
-      failed: hasDeletionFailed.value,
+      problem: problem.value,
       canDeleteForEveryone: isForEveryone.value,
     })),
     closeDeletion,

@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { authApi } from '@/core/session/authApi'
 import { acceptOwnChanges, currentUser, fetchCurrentUser, ownAccount } from '@/core/session/useAuth'
-import { toast } from '@/core/ui/toast'
+import { useProblem } from '@/core/ui/problem'
 import { uploadMediaFile } from '@/data/mediaApi'
 import { readCachedOwnProfile } from '@/data/profileCache'
 import { signedThumbnailUrl } from '@/data/signedMedia'
@@ -19,23 +19,19 @@ export function useOwnAvatar() {
   /** The new picture while it is on its way to the service */
   const preview = shallowRef<string | null>(null)
   const isUploading = ref(false)
-  const error = ref('')
+  const { problem, begin } = useProblem()
 
   function setPreview(picture?: Blob): void {
     if (preview.value) URL.revokeObjectURL(preview.value)
     preview.value = picture ? URL.createObjectURL(picture) : null
   }
-  let hasLeft = false
-  onScopeDispose(() => {
-    hasLeft = true
-    setPreview()
-  })
+  onScopeDispose(setPreview)
 
   /** A refused picture makes way for the one before. */
   async function upload(picture: Blob): Promise<void> {
     setPreview(picture)
     isUploading.value = true
-    error.value = ''
+    const fail = begin()
     try {
       const file = new File([picture], 'avatar.jpg', { type: 'image/jpeg' })
       const { media_id: id } = await uploadMediaFile(file)
@@ -45,15 +41,10 @@ export function useOwnAvatar() {
       const found = await signedThumbnailUrl(id)
       if (currentUser.value && found) currentUser.value = { ...currentUser.value, avatar_url: found }
     } catch {
-      fail()
+      fail(uploadFailed)
     }
     isUploading.value = false
     setPreview()
-  }
-
-  function fail(): void {
-    error.value = uploadFailed
-    if (hasLeft) toast(uploadFailed)
   }
 
   return {
@@ -62,8 +53,8 @@ export function useOwnAvatar() {
     /** What to draw; null when there is no picture. */
     picture: computed(() => preview.value ?? address.value),
     isUploading,
-    error,
+    problem,
     upload,
-    fail,
+    fail: (): void => void (problem.value = uploadFailed),
   }
 }
