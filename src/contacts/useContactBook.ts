@@ -6,6 +6,8 @@ import { classifyApiError, userMessageForError } from '@/core/errors'
 import { useReturning } from '@/core/navigation/returning'
 import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'
+import { t } from '@/core/i18n'
+import { useProblem } from '@/core/ui/problem'
 import { fetchAllAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
 import { usePresenceStore } from '@/data/stores/presence'
 import { onReconnect } from '@/runtime/onReconnect'
@@ -62,7 +64,8 @@ export function useContactBook() {
   // Why a list is missing is said in its place, until it is there.
   const bookError = ref('')
   const searchError = ref('')
-  const actionError = ref('')
+  /** Another search takes it away: it would read as an answer to that. */
+  const { problem: actionError, begin } = useProblem(wanted)
   const listError = computed(() => (isSearch.value ? searchError : bookError).value)
   const error = computed({
     get: () => actionError.value || listError.value,
@@ -72,7 +75,11 @@ export function useContactBook() {
     console.error(`[ContactsPage] ${what} failed:`, failure)
     return userMessageForError(classifyApiError(failure))
   }
-  const fail = (what: string, failure: unknown): void => void (actionError.value = explain(what, failure))
+  /** For the start of what may fail. Answers how to say so. */
+  function attempt(what: string): (failure: unknown) => void {
+    const fail = begin(t('messenger.nav.contacts'))
+    return (failure) => fail(explain(what, failure))
+  }
 
   function keepAliases(next: ReadonlyMap<string, string>): void {
     aliases.value = next
@@ -122,7 +129,6 @@ export function useContactBook() {
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(wanted, () => {
     clearTimeout(timer)
-    actionError.value = '' // it would read as an answer to the search
     isSearching.value = isSearch.value
     timer = setTimeout(search, searchDelayMs)
   })
@@ -134,14 +140,14 @@ export function useContactBook() {
 
   async function importFromPhone(): Promise<void> {
     if (isImporting.value) return
-    error.value = ''
+    const fail = attempt('import device contacts')
     isImporting.value = true
     try {
       const phones = await readDevicePhoneNumbers()
       if (phones.length) imported.value = await matchContactPhones(phones)
       else error.value = 'Контакты не найдены или доступ не предоставлен.'
     } catch (failure) {
-      fail('import device contacts', failure)
+      fail(failure)
     } finally {
       isImporting.value = false
     }
@@ -186,7 +192,7 @@ export function useContactBook() {
     isImporting,
     listError,
     error,
-    fail,
+    attempt,
     aliasOf,
     setAlias(userId: string, alias: string | null): void {
       loader.outdate()
