@@ -50,8 +50,8 @@ function readAttachments(world: World, value: unknown): Attachment[] | undefined
       mediaId: media.id,
       type: text(one.type) || 'file',
       fileName: text(one.file_name) || media.fileName,
-      width: Number(one.width) || media.width,
-      height: Number(one.height) || media.height,
+      width: Number(one.width) || undefined,
+      height: Number(one.height) || undefined,
       seconds: Number(one.duration_seconds) || undefined,
       thumbnailId: text(one.thumbnail_media_id) || undefined,
     }
