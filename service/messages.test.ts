@@ -35,7 +35,7 @@ it('tells everybody of a message, and takes a repeated one for the same', async 
   const after = await open(ben)
   expect(after.unread_count).toBe(before.unread_count + 2)
   expect(after.history_revision).toBeGreaterThan(before.history_revision)
-  expect(anna.heard('chat.message.created')[0]).toMatchObject({ is_read: false, read_by_others: false })
+  expect(anna.heard('chat.message.created')[0]).toMatchObject({ is_read: true, read_by_others: false })
   expect(grace.heard('chat.message.created')).toEqual([])
 
   await write(ben, 'Take your time') // answering is not reading

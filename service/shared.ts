@@ -3,12 +3,10 @@ import { ownConversation, ownMessage } from './chat'
 import { previewOf } from './linkPreviews'
 import { page } from './pages'
 import { numbers, Refusal, signedIn } from './router'
-import { commentsOf } from './views'
+import { commentsOf, isRecording } from './views'
 import { findMessage, type Message } from './world'
 
 const links = /https?:\/\/[^\s<>"«»]+/g
-
-const isRecording = ({ type }: Message) => type === 'voice' || type === 'video_circle'
 
 const holds =
   (...kinds: string[]) =>

@@ -64,6 +64,8 @@ function attachmentFor(world: World, attachment: Attachment) {
   }
 }
 
+export const isRecording = ({ type }: Message) => type === 'voice' || type === 'video_circle'
+
 export const reactionsFor = (message: Message, viewer: Person) =>
   [...(message.reactions ?? [])].map(([emoji, people]) => ({
     emoji,
@@ -124,12 +126,12 @@ export function messageFor(world: World, conversation: Conversation, message: Me
     is_forwarded: message.forwardedFrom !== undefined,
     forwarded_from_id: message.forwardedFrom,
     forwarded_from_name: message.forwardedFrom && nameFor(world, message.forwardedFrom, viewer),
-    // Clients take this for the state of an own message when its echo comes first.
-    is_read: message.senderId === viewer.id ? readByOthers : isReadBy(conversation, viewer.id, message),
+    is_read: message.senderId === viewer.id || isReadBy(conversation, viewer.id, message),
     read_by_others: readByOthers,
     is_listened: message.listened === true,
     reply_to: replyFor(world, conversation, message, viewer),
-    attachments,
+    // The one file of a recording is read from the message's own address.
+    attachments: isRecording(message) ? undefined : attachments,
     has_media: first !== undefined,
     is_video_circle: message.type === 'video_circle',
     mime_type: first?.mime_type,

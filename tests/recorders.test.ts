@@ -36,6 +36,10 @@ class Speaker extends Talker {
     await this.presses('Voice message')
     await this.page.getByRole('button', { name: 'Voice message', pressed: true }).first().waitFor()
   }
+  async watchesTheCircle() {
+    await this.presses('Video note')
+    await this.page.getByRole('button', { name: 'Video note', pressed: true }).first().waitFor()
+  }
   noLongerRecords = () => this.page.getByRole('timer').waitFor({ state: 'detached' })
   has = (count: number, kind: 'Voice message' | 'Video note') =>
     expect
@@ -152,6 +156,7 @@ it('sends a round video, and drops one that is slid away', async () => {
   await anna.isFilmed()
   await anna.letsGo()
   await grace.has(1, 'Video note')
+  await Promise.all([anna.watchesTheCircle(), grace.watchesTheCircle()])
 })
 
 it('sends what was let go, though its sender writes on or leaves before the phone has written it', async () => {

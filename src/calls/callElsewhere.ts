@@ -17,7 +17,8 @@ export function createCallElsewhere() {
     const asked = id.value
     if (!asked || ownCall.isElsewhere.value) return isElsewhere.value
     const { items } = await fetchCallHistory({ limit: 20 }).catch(() => ({ items: [] }))
-    if (id.value === asked && items.some(({ call_id, ended_at }) => call_id === asked && ended_at)) end()
+    if (id.value === asked && items.some(({ call_id, ended_at }) => call_id === String(asked) && ended_at))
+      end()
     return isElsewhere.value
   }
 

@@ -113,11 +113,11 @@ it('answers a second caller that it is busy, and rings anew once the call is ove
 })
 
 it('neither calls nor rings while its user talks on another device', async () => {
-  const onPhone = { ...bens, call_id: 'on the phone' }
+  const onPhone = { ...bens, call_id: 7 as unknown as string } // as some services have it
   const graces = { ...bens, call_id: 'second', caller_id: 'grace' }
   const ends = {
     'is heard of': () => calls.onCallHangUp(onPhone),
-    'was missed': () => void pastCalls.push({ call_id: 'on the phone', ended_at: '2026-05-01T10:00:00Z' }),
+    'was missed': () => void pastCalls.push({ call_id: '7', ended_at: '2026-05-01T10:00:00Z' }),
   }
   for (const [how, end] of Object.entries(ends)) {
     startAnew()

@@ -16,6 +16,10 @@ describe('a conversation of the service', () => {
   it.each<[object, Partial<Conversation>]>([
     [{ pin_order: '3' }, { pinOrder: null }],
     [{ pin_order: 3 }, { pinOrder: 3 }],
+    [
+      { peer_user_id: 7, community_id: 8, channel_id: 9 },
+      { peerUserId: '7', communityId: '8', channelId: '9' },
+    ],
     [{ history_revision: 7.9 }, { historyRevision: 7 }],
     [{ history_revision: -5 }, { historyRevision: 0 }],
     [

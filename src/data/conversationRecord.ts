@@ -12,7 +12,7 @@ import type {
   Message,
   MessageType,
 } from './types'
-import { fieldsOf, finite, idOf, line, listOf, prose, text, trimmed, type Fields } from './wireFields'
+import { fieldsOf, finite, idOf, keyOf, line, listOf, prose, text, trimmed, type Fields } from './wireFields'
 import { isAttachmentType, isMessageType } from './wireMessage'
 
 const conversationTypes: ReadonlySet<unknown> = new Set<ConversationType>(['direct', 'group', 'community'])
@@ -30,7 +30,7 @@ export function conversationFromWire(value: unknown): Conversation | null {
     id,
     type: isConversationType(wire.type) ? wire.type : 'group',
     name: nameOf(wire.name, wire.participants),
-    peerUserId: text(wire.peer_user_id) || null,
+    peerUserId: keyOf(wire.peer_user_id) || null,
     peerDeleted: Boolean(wire.peer_deleted),
     peerIsBot: Boolean(wire.peer_is_bot),
     peerBlocked: Boolean(wire.peer_blocked),
@@ -47,8 +47,8 @@ export function conversationFromWire(value: unknown): Conversation | null {
     lastMessageIsListened: Boolean(last?.is_listened),
     lastReaction: lastReactionFromWire(wire.last_reaction),
     historyRevision: Math.max(0, Math.trunc(finite(wire.history_revision) ?? 0)),
-    communityId: text(wire.community_id) || null,
-    channelId: text(wire.channel_id) || null,
+    communityId: keyOf(wire.community_id) || null,
+    channelId: keyOf(wire.channel_id) || null,
   }
 }
 

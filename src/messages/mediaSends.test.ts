@@ -78,11 +78,13 @@ const posting = { method: 'POST', path: '/messages$' }
 const namesOf = ({ attachments }: Pick<Message, 'attachments'>) => attachments.map(({ fileName }) => fileName)
 const shown = (client: TestClient) =>
   client.messages.chronologicalList(chat).map((message) => [message.status, ...namesOf(message)])
-/** What the other one finds in the chat, the oldest first */
+/** What the other one finds in the chat, the oldest first. The file of a recording has no name. */
 const arrived = async (): Promise<string[][]> => {
   const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
-  const messages = data as unknown as { attachments: { file_name: string }[] }[]
-  return messages.map(({ attachments }) => attachments.map(({ file_name }) => file_name)).reverse()
+  const messages = data as unknown as { type: string; attachments?: { file_name: string }[] }[]
+  return messages
+    .map(({ type, attachments }) => attachments?.map(({ file_name }) => file_name) ?? [type])
+    .reverse()
 }
 
 it('shows an album at once and sends it as one message', async () => {
@@ -111,9 +113,22 @@ it('sends music as a file, and a voice note as one', async () => {
   await client.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')
   const { data } = (await ben.send(`GET /v1/chat/conversations/${chat}/messages`)).body
   expect(data).toMatchObject([
-    { type: 'voice', duration_seconds: 2, attachments: [{ type: 'audio', mime_type: 'audio/ogg' }] },
+    { type: 'voice', duration_seconds: 2, mime_type: 'audio/ogg', has_media: true },
     { type: 'file', attachments: [{ type: 'file', file_name: 'song.mp3' }] },
   ])
+})
+
+it('plays a circle just sent from its recording', async () => {
+  const letGo = vi.spyOn(URL, 'revokeObjectURL')
+  const client = await start(browser())
+  const localUrl = URL.createObjectURL(recording)
+  await client.messages.sendVideoCircle(chat, anna.id, 'Anna', { blob: recording, localUrl, durationSec: 2 })
+  const [circle] = client.messages.list(chat)
+  expect(circle).toMatchObject({
+    status: 'sent',
+    attachments: [{ isVideoCircle: true, localVideoUrl: localUrl }],
+  })
+  expect(letGo).not.toHaveBeenCalledWith(localUrl)
 })
 
 describe('a sender who thinks better of it', () => {
@@ -256,7 +271,7 @@ describe('in a browser', () => {
     await Promise.all([say(), say()])
     const [second, first] = before.messages.list(chat) as [Message, Message]
     expect(await before.messages.retryVoice(chat, anna.id, 'Anna', first)).toBe(true)
-    expect(await arrived()).toEqual([['voice.ogg']])
+    expect(await arrived()).toEqual([['voice']])
     expect(before.messages.canSendAgain(second)).toBe(true)
     end(before)
 
@@ -311,10 +326,10 @@ describe('on a phone', () => {
     after.changeNetwork(true)
     const sent = [
       ['sent', 'a.png', 'b.png'],
-      ['sent', 'voice.ogg'],
+      ['sent', 'voice.webm'],
     ]
     await vi.waitFor(() => expect(shown(after)).toEqual(sent), 5000)
-    expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice.ogg']])
+    expect(await arrived()).toEqual([['a.png', 'b.png'], ['voice']])
     // The files are gone, so nothing may show them any more.
     await vi.waitFor(() => expect(unsentFiles(device)).toEqual([]))
     const files = after.messages.list(chat).flatMap(({ attachments }) => attachments)
@@ -512,7 +527,7 @@ describe('on a phone', () => {
     const client = await start({ sqlite, files: memoryFiles() })
     expect(await sendFiles(client, ['a.png'])).toBe(true)
     expect(await client.messages.sendVoice(chat, anna.id, 'Anna', recording, 2, 'peaks')).toBe(true)
-    expect(await arrived()).toEqual([['a.png'], ['voice.ogg']])
+    expect(await arrived()).toEqual([['a.png'], ['voice']])
   })
 
   it('the next user sends no photo that waited behind a text', async () => {

@@ -116,7 +116,9 @@ export const isGalleryVideo = ({ type, mimeType }: MessageAttachment): boolean =
   type === 'video' || (type !== 'sticker' && mimeType.startsWith('video/'))
 
 const isOfKind = (kind: GalleryKind, attachment: MessageAttachment, message: Message): boolean =>
-  kind === 'image' ? isGalleryImage(attachment, message) : isGalleryVideo(attachment)
+  kind === 'image'
+    ? isGalleryImage(attachment, message)
+    : isGalleryVideo(attachment) && !attachment.isVideoCircle // the one player has those
 
 export function galleryItemsForConversation(
   messages: Message[],

@@ -64,7 +64,9 @@ export const previewsOf = ({ attachments }: Pick<Message, 'attachments'>): strin
 
 /** Frees those that no picture or video of these messages shows any more. */
 export function revokePreviews(addresses: string[], messages: readonly Message[]): void {
-  const pictures = messages.flatMap(({ attachments }) => attachments.filter(({ type }) => type !== 'audio'))
+  const pictures = messages.flatMap(({ attachments }) =>
+    attachments.filter(({ type, isVideoCircle }) => type !== 'audio' || isVideoCircle),
+  )
   const shown = new Set(previewsOf({ attachments: pictures }))
   for (const address of addresses) if (!shown.has(address)) URL.revokeObjectURL(address)
 }

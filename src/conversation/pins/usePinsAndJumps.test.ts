@@ -56,12 +56,17 @@ it.each<[JumpResult, boolean, string[]]>([
 })
 
 it('pins at once between two people and asks where more would be disturbed', async () => {
-  const { conversations, pins, togglePin, pinTarget, confirmPin } = await open()
+  const { conversations, messages, pins, togglePin, pinTarget, confirmPin } = await open()
   const [message] = showMessages({})
   const pin = vi.spyOn(pins, 'pin').mockResolvedValue()
   conversations.applyRemoteConversation({ id: conversationId, type: 'direct' })
   await togglePin(message!)
   expect(pin.mock.lastCall).toEqual([conversationId, message!.id, false])
+  const pinned = messages.message(message!.id)!
+  expect(pinned).toMatchObject({ pinnedAt: expect.any(String), pinnedBy: 'anna' })
+  vi.spyOn(pins, 'unpin').mockResolvedValue()
+  await togglePin(pinned)
+  expect(messages.message(message!.id)?.pinnedAt).toBe(null)
 
   conversations.applyRemoteConversation({ id: conversationId, type: 'community' })
   await togglePin(message!)

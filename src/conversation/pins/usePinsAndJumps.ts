@@ -50,11 +50,25 @@ export function usePinsAndJumps(
     }
   }
 
+  /** Its event may come late, or only to others. */
+  const showPin = (messageId: number, pinned: boolean): Promise<void> =>
+    messages.onRemoteMessagePinned({
+      conversationId,
+      messageId,
+      pinned,
+      pinnedBy: currentUser.value?.id ?? '',
+    })
+
+  const pin = (messageId: number, notify: boolean): Promise<boolean> =>
+    attempt(async () => {
+      await pins.pin(conversationId, messageId, notify)
+      await showPin(messageId, true)
+    })
+
   /** Where others would be disturbed, it asks first. */
   async function togglePin(message: Message): Promise<void> {
     if (message.pinnedAt) await unpin(message.id)
-    else if (conversations.byId.get(conversationId)?.type === 'direct')
-      await attempt(() => pins.pin(conversationId, message.id, false))
+    else if (conversations.byId.get(conversationId)?.type === 'direct') await pin(message.id, false)
     else pinTarget.value = message
   }
 
@@ -62,13 +76,16 @@ export function usePinsAndJumps(
     const target = pinTarget.value
     if (!target || isPinning.value) return
     isPinning.value = true
-    if (await attempt(() => pins.pin(conversationId, target.id, notify))) pinTarget.value = null
+    if (await pin(target.id, notify)) pinTarget.value = null
     isPinning.value = false
   }
 
   async function unpin(messageId: number): Promise<void> {
     unpinningId.value = messageId
-    await attempt(() => pins.unpin(conversationId, messageId))
+    await attempt(async () => {
+      await pins.unpin(conversationId, messageId)
+      await showPin(messageId, false)
+    })
     if (unpinningId.value === messageId) unpinningId.value = null
   }
 

@@ -315,9 +315,12 @@ export const reportMessage = (
     comment,
   })
 
+/** A film on a slow line. Whoever waits for it is to hear that it does not come. */
+const mediaTimeoutMs = 60_000
+
 export async function fetchMessageMedia(conversationId: number, messageId: number): Promise<Blob> {
   const path = `${pathOf(conversationId, messageId)}/media`
-  return (await chatApi.get<Blob>(path, { responseType: 'blob' })).data
+  return (await chatApi.get<Blob>(path, { responseType: 'blob', timeout: mediaTimeoutMs })).data
 }
 
 export async function markVoiceListened(conversationId: number, messageId: number): Promise<void> {

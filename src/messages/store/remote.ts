@@ -44,7 +44,7 @@ export function mergeIncoming(message: Message): void {
 export async function onRemoteMessage(payload: unknown, viewerId: string | null): Promise<void> {
   const wire = normalizeWireMessage(payload)
   if (!wire) return
-  const message = mapWireMessage(wire, null)
+  const message = mapWireMessage(wire, viewerId)
   const { conversationId } = message
   const holds = holdHistory(conversationId)
   await newestGates.opened(conversationId)
