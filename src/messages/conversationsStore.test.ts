@@ -240,7 +240,8 @@ it('does not take the chat of two people for a new one when it is there', async 
 })
 
 it("gives a new chat the viewer's own name for the other person", async () => {
-  answers[`POST ${path}`] = { status: 200, body: { id: 8, name: 'Grandma', created_at: '2026-01-01' } }
+  answers[`POST ${path}`] = { status: 200, body: { id: 8, created_at: '2026-01-01' } }
+  answers[`GET ${path}/8`] = { status: 200, body: wire(8, { peer_user_id: 'raisa', name: 'Grandma' }) }
   expect(await store.createDirectConversation('raisa')).toBe(8)
   expect(store.byId.get(8)).toMatchObject({ peerUserId: 'raisa', name: 'Grandma' })
 })

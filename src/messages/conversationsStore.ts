@@ -212,15 +212,13 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     const wire = await repository.postDirectConversation(userId)
     const id = Number(wire.id)
     // Two people have one chat: the service may have answered an old one, with messages in it.
-    if (!byId.value.has(id))
-      applyRemoteConversation({
-        id,
-        type: 'direct',
-        name: wire.name, // the viewer's own for them, which profiles don't tell
-        peer_user_id: userId,
-        unread_count: 0,
-        last_message_at: wire.created_at,
-      })
+    if (byId.value.has(id)) return id
+    // Only the service knows the viewer's own name for them.
+    const whole = await repository.fetchConversation(id).catch(() => null)
+    const { created_at: last_message_at } = wire
+    applyRemoteConversation(
+      whole ?? { id, type: 'direct', peer_user_id: userId, unread_count: 0, last_message_at },
+    )
     return id
   }
 
@@ -336,12 +334,16 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     })
   }
 
-  /** For a copy that was deleted before it was sent. `newest` is what the chat has without it. */
-  function dropUnsentLastMessage(copy: Message, newest?: Message): void {
-    if (newest) return applyLastMessageToConversation(newest, copy)
+  const showNoLastMessage = (id: number): void =>
+    change(id, { ...lastMessageFields(null), lastMessageType: 'text' })
+
+  /** For a message that its reader deletes. `newest` is what the chat has without it. */
+  function dropLastMessage(deleted: Message, newest?: Message): void {
+    if (newest) return applyLastMessageToConversation(newest, deleted)
+    const { lastMessageStatus, lastMessageAt } = byId.value.get(deleted.conversationId) ?? {}
     // Any message of the service has a status.
-    if (byId.value.get(copy.conversationId)?.lastMessageStatus === null)
-      change(copy.conversationId, { ...lastMessageFields(null), lastMessageType: 'text' })
+    if (lastMessageStatus === null || lastMessageAt === deleted.createdAt)
+      showNoLastMessage(deleted.conversationId)
   }
 
   onUserDataReset(() => {
@@ -368,7 +370,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     refresh,
     applyRemoteConversation,
     applyLastMessageToConversation,
-    dropUnsentLastMessage,
+    dropLastMessage,
+    showNoLastMessage,
     /** For what the device knows before the service says it, such as a read mark. */
     change,
     ensureConversation,

@@ -238,6 +238,7 @@ describe('a chat that is opened after a while', () => {
     await vi.waitFor(() => expect(before.texts(chat).at(-1)).toBe('lost 3'))
     await before.cacheWritten()
     isFull = false
+    before.setInForeground(false) // reading changes the chat, too
     texts.push(...(await writeMany(ben, 'kept', 2)))
     const { history_revision: revision } = (await ben.send(`GET /v1/chat/conversations/${chat}`)).body
     await vi.waitFor(() => expect(before.conversations.byId.get(chat)?.historyRevision).toBe(revision))
@@ -347,6 +348,23 @@ it('has nothing against deleting what is gone already', async () => {
   const id = await write(anna, 'Twice')
   await remove(anna, id)
   await expect(client.messages.deleteMessage(chat, id, 'for_everyone')).resolves.toBeUndefined()
+})
+
+it('follows its user among the chats, too, also when the answers are lost', async () => {
+  await write(ben, 'First')
+  const client = await start(anna)
+  await client.open(chat)
+  const last = () => client.conversations.byId.get(chat)?.lastMessagePreview
+  await client.messages.sendText(chat, anna.id, 'Anna', 'Second')
+  const { id } = client.messages.list(chat)[0]!
+  for (const method of ['PUT', 'DELETE'])
+    await trouble('fault', { method, path: `/messages/${id}$`, lose: true })
+  expect(await client.messages.editText(chat, id, 'Last')).toBe(true)
+  expect(last()).toBe('Last')
+  await client.messages.deleteMessage(chat, id, 'for_everyone')
+  expect(last()).toBe('First')
+  await client.messages.clearHistory(chat)
+  expect(last()).toBe('')
 })
 
 it('takes it back also when the app ends before the answer', async () => {

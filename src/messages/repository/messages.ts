@@ -48,6 +48,16 @@ async function send(method: string, path: string, body?: object): Promise<void> 
   await chatRequest(path, { method, body, timeoutMs: postTimeoutMs })
 }
 
+/**
+ * For what is the same when it is done twice: where the line breaks before the answer, nobody else tells whether it was
+ * done. Who has waited in vain has waited long enough.
+ */
+const sendSurely: typeof send = (...request) =>
+  send(...request).catch((error: unknown) => {
+    if (error instanceof RequestError && error.code !== 'ECONNABORTED') return send(...request)
+    throw error
+  })
+
 export function mapWireMessage(wire: WireMessage, viewerId: string | null): Message {
   return {
     id: wire.id,
@@ -271,7 +281,8 @@ export const updateMessageText = (
   messageId: number,
   text: string,
   linkPreview?: LinkPreview | null,
-): Promise<void> => send('PUT', pathOf(conversationId, messageId), { body: text, link_preview: linkPreview })
+): Promise<void> =>
+  sendSurely('PUT', pathOf(conversationId, messageId), { body: text, link_preview: linkPreview })
 
 export async function deleteServerMessage(
   conversationId: number,
@@ -280,7 +291,7 @@ export async function deleteServerMessage(
   { deleteComments }: { deleteComments?: boolean } = {},
 ): Promise<void> {
   const body = { scope, delete_comments: deleteComments || undefined }
-  await removal(send('DELETE', pathOf(conversationId, messageId), body))
+  await removal(sendSurely('DELETE', pathOf(conversationId, messageId), body))
 }
 
 export const putConversationRead = (conversationId: number): Promise<void> =>

@@ -50,9 +50,7 @@ export async function deleteMessage(
     player.forget(conversationId, messageId)
     void takeBackMedia(messageId)
     if (copy) revokePreviews(previewsOf(copy), listOf(conversationId))
-    // The service cannot say what the last message is now: it never knew this one.
-    if (copy && !isDetachedFromLatest(conversationId))
-      useConversationsStore().dropUnsentLastMessage(copy, listOf(conversationId)[0])
+    if (copy) showLastWithout(copy)
     await changeCache(() => deleteCachedMessage(conversationId, messageId))
     return
   }
@@ -66,7 +64,16 @@ export async function deleteMessage(
     console.error('[messagesStore] deleteMessage failed:', error)
     throw error
   }
+  const deleted = findMessage(conversationId, messageId)
   onRemoteMessageDeleted(conversationId, messageId)
+  if (deleted) showLastWithout(deleted)
+}
+
+/** The service may tell others only what the last message is now, and never knew one that was not sent. */
+function showLastWithout(deleted: Message): void {
+  const { conversationId } = deleted
+  if (!isDetachedFromLatest(conversationId))
+    useConversationsStore().dropLastMessage(deleted, listOf(conversationId)[0])
 }
 
 /** Fails when the service refuses. */
@@ -74,7 +81,9 @@ export async function clearHistory(conversationId: number): Promise<void> {
   const holds = holdHistory(conversationId)
   await clearConversationHistory(conversationId)
   // The event may have come first, and new messages after it.
-  if (holds()) emptyHistory(conversationId)
+  if (!holds()) return
+  emptyHistory(conversationId)
+  if (!listOf(conversationId).length) useConversationsStore().showNoLastMessage(conversationId)
 }
 
 function emptyHistory(conversationId: number): void {
