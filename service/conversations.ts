@@ -119,7 +119,8 @@ export const conversationRoutes = [
     const created = direct
       ? openDirect(world, me, texts(body.participant_ids)[0] ?? '')
       : createGroup(world, me, body)
-    return conversationFor(world, created, me)
+    const { id, createdBy, createdAt } = created
+    return { id, created_by: createdBy, created_at: new Date(createdAt).toISOString() }
   }),
   // These two stand before the route with an id, which would take their names for one.
   signedIn('GET /v1/chat/conversations/by-channel', (call) => {
@@ -153,7 +154,6 @@ export const conversationRoutes = [
       conversation.avatar = text(body.avatar_media_id) || null
       postMessage(world, conversation, systemMessage(me, 'avatar_changed'))
     }
-    return conversationFor(world, conversation, me)
   }),
   signedIn('DELETE /v1/chat/conversations/:id', (call) => {
     const { world, me, body, query } = call

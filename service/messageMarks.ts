@@ -2,7 +2,6 @@
 import {
   can,
   changed,
-  listeners,
   ownConversation,
   ownMessage,
   postMessage,
@@ -11,20 +10,16 @@ import {
   systemMessage,
 } from './chat'
 import { fileAnswer, mediaIn } from './media'
-import { tell, tellMembers } from './realtime'
+import { acting, tellMembers } from './realtime'
 import { Answer, Refusal, signedIn, text } from './router'
-import { isVisibleTo, messageFor, reactionsFor } from './views'
+import { isVisibleTo, messageFor, reactionsOf } from './views'
 import type { Conversation, Message, World } from './world'
 
 const maxReactions = 2
 
 function tellReactions(world: World, conversation: Conversation, message: Message) {
-  for (const viewer of listeners(world, conversation))
-    tell(world, viewer.id, 'chat.reaction.updated', {
-      conversation_id: conversation.id,
-      message_id: message.id,
-      reactions: reactionsFor(message, viewer),
-    })
+  const about = { message_id: message.id, reactions: reactionsOf(message) }
+  tellMembers(world, conversation, 'chat.reaction.updated', about)
   changed(world, conversation)
 }
 
@@ -117,12 +112,13 @@ export const messageMarkRoutes = [
     const { conversation, message } = ownMessage(call)
     if (!message.spoken) throw new Refusal(404, 'no_transcript')
     if (message.transcript) return {}
-    setTimeout(() => {
+    const write = () => {
       message.transcript = message.spoken
       const about = { message_id: message.id, transcript: message.transcript }
       tellMembers(call.world, conversation, 'chat.message.updated', about)
       changed(call.world, conversation)
-    }, 1200)
+    }
+    acting.exit(() => setTimeout(write, 1200)) // whoever has asked is told, too
     return new Answer(202, {})
   }),
 ]

@@ -37,6 +37,7 @@ it('tells everybody of a message, and takes a repeated one for the same', async 
   expect(after.history_revision).toBeGreaterThan(before.history_revision)
   expect(anna.heard('chat.message.created')[0]).toMatchObject({ is_read: true, read_by_others: false })
   expect(grace.heard('chat.message.created')).toEqual([])
+  expect(anna.heard('chat.conversation.updated')).toEqual([])
 
   await write(ben, 'Take your time') // answering is not reading
   expect((await open(ben)).unread_count).toBe(after.unread_count)
@@ -77,23 +78,15 @@ it('refuses what belongs to others', async () => {
 it('pages through a history in both directions without a gap', async () => {
   const { anna, ben, chat, write } = await meet('pages')
   for (let count = 0; count < 30; count += 1) await write(count % 2 ? anna : ben, `Line ${count}`)
-  const page = async (query: string) => {
-    const { body } = await anna.send(`GET /v1/chat/conversations/${chat}/messages${query}`)
-    return {
-      ids: body.data.map(({ id }) => id),
-      more: body.meta.has_more,
-    }
-  }
-  const all = (await page('?limit=1000')).ids
-  const older: number[] = []
-  for (let more = true, query = '?limit=7'; more; query = `?limit=7&before_id=${older.at(-1)}`) {
-    const next = await page(query)
-    older.push(...next.ids)
-    more = next.more
-  }
+  const page = async (query: string) =>
+    (await anna.send(`GET /v1/chat/conversations/${chat}/messages${query}`)).body.data.map(({ id }) => id)
+  const all = await page('?limit=1000')
+  const older = await page('?limit=7')
+  for (let next = older; next.length === 7; older.push(...next))
+    next = await page(`?limit=7&before_id=${older.at(-1)}`)
   expect(older).toEqual(all)
-  expect(await page(`?limit=4&after_id=${all[9]}`)).toEqual({ ids: all.slice(5, 9), more: true })
-  expect(await page(`?limit=9&after_id=${all[9]}`)).toEqual({ ids: all.slice(0, 9), more: false })
+  expect(await page(`?limit=4&after_id=${all[9]}`)).toEqual(all.slice(5, 9))
+  expect(await page(`?limit=9&after_id=${all[9]}`)).toEqual(all.slice(0, 9))
 
   const { body } = await anna.send(`GET /v1/chat/conversations/${chat}/messages/${all[10]}/context?limit=8`)
   expect(body.data.map(({ id }) => id)).toEqual(all.slice(6, 15))

@@ -1,4 +1,5 @@
 // Reading, sending, editing, deleting and forwarding messages.
+import { AsyncResource } from 'node:async_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import {
   addMessage,
@@ -104,7 +105,11 @@ async function echo({ world, me, response }: SignedCall<'id'>, conversation: Con
   const send = () => {
     for (let copy = 0; copy < copies; copy += 1) tellOfMessage(world, conversation, message, me)
   }
-  if (!before) return response.once('close', () => setTimeout(send, delay))
+  if (!before)
+    return response.once(
+      'close',
+      AsyncResource.bind(() => setTimeout(send, delay)),
+    )
   send()
   await wait(150) // the socket's frame and the answer travel separately
 }
@@ -121,8 +126,8 @@ const requireNoBlock = (world: World, conversation: Conversation) => {
 export const messageRoutes = [
   signedIn('GET /v1/chat/conversations/:id/messages', (call) => {
     const root = Number(call.query.get('thread_root_id'))
-    const { data, meta } = page(call, ({ id, threadRoot }) => !root || threadRoot === root || id === root)
-    return { data, meta }
+    // Whether there is more is told by a full page.
+    return { data: page(call, ({ id, threadRoot }) => !root || threadRoot === root || id === root).data }
   }),
   signedIn('GET /v1/chat/conversations/:id/messages/:mid/context', (call) => {
     const { conversation, message } = ownMessage(call)

@@ -66,13 +66,8 @@ function attachmentFor(world: World, attachment: Attachment) {
 
 export const isRecording = ({ type }: Message) => type === 'voice' || type === 'video_circle'
 
-export const reactionsFor = (message: Message, viewer: Person) =>
-  [...(message.reactions ?? [])].map(([emoji, people]) => ({
-    emoji,
-    count: people.length,
-    user_ids: people,
-    self: people.includes(viewer.id),
-  }))
+export const reactionsOf = (message: Message) =>
+  [...(message.reactions ?? [])].map(([emoji, people]) => ({ emoji, count: people.length, user_ids: people }))
 
 export const isVisibleTo = (message: Message, conversation: Conversation, viewer: Person) =>
   message.id > (conversation.members.get(viewer.id)?.clearedUpTo ?? 0) && !message.deletedFor?.has(viewer.id)
@@ -121,7 +116,8 @@ export function messageFor(world: World, conversation: Conversation, message: Me
     type: message.type,
     body: message.body,
     created_at: iso(message.createdAt),
-    client_message_id: message.clientId,
+    // The sender knows their message by it; nobody else needs it.
+    client_message_id: message.senderId === viewer.id ? message.clientId : undefined,
     is_edited: message.edited === true,
     is_forwarded: message.forwardedFrom !== undefined,
     forwarded_from_id: message.forwardedFrom,
@@ -139,7 +135,7 @@ export function messageFor(world: World, conversation: Conversation, message: Me
     duration_seconds: message.seconds,
     waveform_peaks: message.peaks,
     transcript: message.transcript,
-    reactions: reactionsFor(message, viewer),
+    reactions: reactionsOf(message).map((one) => ({ ...one, self: one.user_ids.includes(viewer.id) })),
     link_preview: message.linkPreview ?? null,
     post_share: message.postId ? { postId: message.postId } : null,
     mentions: message.mentions?.map((mention) => ({
