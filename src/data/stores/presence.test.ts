@@ -42,6 +42,34 @@ it('writes a whole list of members at once, and nothing that is known already', 
   expect(write).toHaveBeenCalledOnce()
 })
 
+it('takes no older word of the device for who was found online meanwhile', async () => {
+  presence.setOffline('ben', '2026-02-01T09:00:00Z')
+  await vi.waitFor(async () => expect(await rows()).toHaveLength(1))
+  setActivePinia(createPinia())
+  presence = usePresenceStore()
+  presence.mergeFromServer('ben', true, null)
+  await presence.loadFromCache()
+  expect(presence.isUserOnline('ben')).toBe(true)
+})
+
+it('asks the service about those who are online here and not in an answer', async () => {
+  for (const userId of ['ben', 'eve', 'tom']) presence.setOnline(userId)
+  const asked = fakeService(() => ({
+    status: 200,
+    body: {
+      data: [
+        { user_id: 'ben', is_online: false, last_seen_at: january },
+        { user_id: 'eve', is_online: true },
+      ],
+    },
+  }))
+  presence.mergeFromServer('ben', false, null)
+  presence.mergeFromServer('eve', false, january)
+  await vi.waitFor(() => expect(of('ben')).toEqual({ isOnline: false, lastSeenAt: january }))
+  expect(of('eve')?.isOnline).toBe(true)
+  expect(asked.map(({ body }) => body)).toEqual([{ user_ids: ['ben', 'eve'] }])
+})
+
 const january = '2026-01-01T10:00:00Z'
 const february = '2026-02-01T10:00:00Z'
 it.each([

@@ -6,7 +6,7 @@ import { chatApi } from '@/core/session/http'
 import { readCachedRows, writeCachedRows } from '../quietCache'
 import { parseTimestampMs } from '../timestamps'
 import type { UserPresence } from '../types'
-import { fieldsOf, recordsOf, text } from '../wireFields'
+import { fieldsOf, keyOf, recordsOf, text } from '../wireFields'
 
 /** What the service knows of these people; nothing when it cannot be asked. */
 export async function fetchUserPresence(
@@ -17,7 +17,7 @@ export async function fetchUserPresence(
   try {
     const { data } = await chatApi.post('/v1/chat/users/presence', { user_ids: asked })
     return recordsOf(fieldsOf(data)?.data, ({ user_id, is_online, last_seen_at }) => {
-      const userId = text(user_id)
+      const userId = keyOf(user_id)
       return userId ? { userId, isOnline: Boolean(is_online), lastSeenAt: text(last_seen_at) ?? null } : null
     })
   } catch {
@@ -28,6 +28,7 @@ export async function fetchUserPresence(
 export const usePresenceStore = defineStore('messenger.presence', () => {
   const byUserId = shallowReactive(new Map<string, UserPresence>())
   const unsaved = new Set<string>()
+  const doubted = new Set<string>()
 
   const isUserOnline = (userId: string): boolean => byUserId.get(userId)?.isOnline === true
 
@@ -53,13 +54,14 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     })
   }
 
-  /** Nobody is known to be online yet: whoever was when the app was closed has been seen at that time. */
+  /** Whoever was online when the app was closed has been seen at that time. What a page has asked meanwhile is newer. */
   async function loadFromCache(): Promise<void> {
     const rows = await readCachedRows<{ user_id: string; seen_at: string }>(
       'SELECT user_id, COALESCE(last_seen_at, updated_at) AS seen_at FROM user_presence ORDER BY user_id',
     )
-    byUserId.clear()
-    for (const row of rows) byUserId.set(row.user_id, { isOnline: false, lastSeenAt: row.seen_at })
+    for (const row of rows)
+      if (!toRaw(byUserId).has(row.user_id))
+        byUserId.set(row.user_id, { isOnline: false, lastSeenAt: row.seen_at })
   }
 
   function setOnline(userId: string): void {
@@ -70,30 +72,41 @@ export const usePresenceStore = defineStore('messenger.presence', () => {
     if (userId) set(userId, { isOnline: false, lastSeenAt: lastSeenAt?.trim() || new Date().toISOString() })
   }
 
-  /** Takes what a request brought. Of somebody who is online the socket would have told if they had left. */
+  /** Takes what a request brought. */
   function mergeFromServer(userId: string, isOnline: boolean, lastSeenAt: string | null | undefined): void {
     if (isOnline) return setOnline(userId)
+    if (isUserOnline(userId)) return doubt(userId)
     const seen = parseTimestampMs(lastSeenAt)
-    if (!seen || isUserOnline(userId)) return
     if (seen > parseTimestampMs(byUserId.get(userId)?.lastSeenAt)) setOffline(userId, lastSeenAt)
   }
 
-  /** For people of whom nobody has told yet. Answers what the service said, unless its user has left. */
-  async function ask(userIds: readonly string[]) {
+  /** The socket tells who leaves only to those who have a chat with them; its service knows it of everybody. */
+  function doubt(userId: string): void {
+    if (!doubted.size)
+      queueMicrotask(() => {
+        void ask([...doubted])
+        doubted.clear()
+      })
+    doubted.add(userId)
+  }
+
+  /** For people of whom nobody has told yet, or not lately. Answers who was found, unless their viewer has left. */
+  async function ask(userIds: readonly string[]): Promise<Set<string> | null> {
     const holds = holdSession()
+    const online = new Set(userIds.filter(isUserOnline))
     const found = await fetchUserPresence(userIds)
     if (!holds()) return null
-    for (const { userId, isOnline, lastSeenAt } of found) mergeFromServer(userId, isOnline, lastSeenAt)
-    return new Map(found.map((presence) => [presence.userId, presence]))
+    for (const { userId, isOnline, lastSeenAt } of found)
+      if (!isOnline && online.has(userId)) setOffline(userId, lastSeenAt)
+      else mergeFromServer(userId, isOnline, lastSeenAt)
+    return new Set(found.map(({ userId }) => userId))
   }
 
   /** Once there is a connection: whoever came or left before did so unheard. */
   async function recheckOnline(others: readonly string[] = []): Promise<void> {
     const online = [...byUserId.keys()].filter(isUserOnline)
     const found = await ask([...online, ...others])
-    if (!found) return
-    for (const userId of online.filter(isUserOnline))
-      if (!found.get(userId)?.isOnline) setOffline(userId, found.get(userId)?.lastSeenAt)
+    for (const userId of online.filter(isUserOnline)) if (found?.has(userId) === false) setOffline(userId)
   }
 
   return {
