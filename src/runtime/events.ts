@@ -1,6 +1,5 @@
 // Brings what the service says over the socket to the store that keeps it.
 import { fetchCurrentUser } from '@/core/session/useAuth'
-import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { normalizeReactionEvent, type RealtimeEvent } from '@/data/realtime/protocol'
 import { useCommentsStore } from '@/data/stores/comments'
 import { usePresenceStore } from '@/data/stores/presence'
@@ -9,7 +8,7 @@ import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { usePinnedMessagesStore } from '@/messages/pinnedMessagesStore'
 import { isCallEvent, onCallEvent } from './callEvents'
-import { applyPrivacySettingsChangedOnDevice } from './privacyCache'
+import { applyPrivacySettingsChangedOnDevice, renewPerson } from './privacyCache'
 
 /** Never fails. */
 export async function routeEvent(event: RealtimeEvent, viewerId: string): Promise<void> {
@@ -60,7 +59,8 @@ function route(event: RealtimeEvent, viewerId: string): unknown {
     case 'user.offline':
       return usePresenceStore().setOffline(event.payload.userId, event.payload.lastSeenAt)
     case 'user.profile.updated':
-      return onProfileUpdated(event.payload.userId, viewerId)
+      if (event.payload.userId === viewerId) void fetchCurrentUser() // changed on another device
+      return renewPerson(event.payload.userId)
     case 'contacts.book.invalidate':
       return applyPrivacySettingsChangedOnDevice()
 
@@ -69,12 +69,4 @@ function route(event: RealtimeEvent, viewerId: string): unknown {
     case 'typing.stopped':
       return useTypingStore().removeTyping(event.payload.conversationId, event.payload.userId)
   }
-}
-
-async function onProfileUpdated(userId: string, viewerId: string): Promise<void> {
-  if (userId === viewerId) void fetchCurrentUser() // changed on another device
-  await usePeerProfilesStore().invalidateUserIds([userId])
-  // A direct chat has the name and the picture of its other one in its own record.
-  const conversations = useConversationsStore()
-  if (conversations.items.some(({ peerUserId }) => peerUserId === userId)) await conversations.refresh()
 }

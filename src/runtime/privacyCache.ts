@@ -5,6 +5,7 @@ import { getSessionGeneration, getSessionUserId, holdSession } from '@/core/sess
 import { clearCachedConversationNames } from '@/data/messageDao/conversations'
 import { clearCachedSenderNames } from '@/data/messageDao/messages'
 import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { changeCache } from '@/messages/repository/cacheQueue'
@@ -17,6 +18,22 @@ export async function invalidatePrivacyCacheForUsers(userIds: readonly string[] 
     changeCache(() => clearCachedConversationNames(known)),
     usePeerProfilesStore().invalidateUserIds(known.length ? known : undefined),
   ])
+}
+
+/** Somebody's name or picture has changed, or what the viewer may see of them. */
+export async function renewPerson(userId: string): Promise<void> {
+  const conversations = useConversationsStore()
+  await Promise.all([
+    usePeerProfilesStore().invalidateUserIds([userId]),
+    // A direct chat has the name and the picture of its other one in its own record.
+    conversations.directChatWith(userId) && conversations.refresh(),
+  ])
+}
+
+/** After the viewer has made somebody a friend, or blocked them, or the reverse: nobody tells the device that did it. */
+export function renewContact(userId: string): void {
+  notifyContactsBookInvalidated()
+  void renewPerson(userId)
 }
 
 async function apply(): Promise<void> {

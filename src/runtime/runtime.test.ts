@@ -272,8 +272,7 @@ it('has the names of a group again after a change of who sees what', async () =>
   const count = (shown: number) => (fewest = Math.min(fewest, shown))
   watch(() => app.texts(chat).length, count, { flush: 'sync', immediate: true })
 
-  await ben.send('PATCH /v1/users/me', { first_name: 'Benjamin' })
-  await anna.send('POST /v1/users/contacts/block', { target_user_id: (await signIn('grace')).id })
+  await ben.send('PATCH /v1/users/me', { first_name: 'Benjamin', name_visibility: 'friends' })
   await vi.waitFor(() => expect(names()).toEqual(new Set(['Benjamin Carter'])))
   const database = await sqlite.open(databaseNameFor(anna.id))
   const kept = () =>

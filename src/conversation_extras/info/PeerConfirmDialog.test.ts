@@ -6,8 +6,10 @@ import { translator } from '@/core/i18n'
 import PeerConfirmDialog from './PeerConfirmDialog.vue'
 
 vi.mock('@/contacts/contactsApi', () => ({ blockUser: vi.fn(), unblockUser: vi.fn(async () => {}) }))
-vi.mock('@/runtime/privacyCache', () => ({ applyPrivacySettingsChangedOnDevice: vi.fn() }))
-vi.mock('@/data/peerProfiles', () => ({ usePeerProfilesStore: () => ({ invalidateUserIds: vi.fn() }) }))
+vi.mock('@/runtime/privacyCache', () => ({
+  applyPrivacySettingsChangedOnDevice: vi.fn(),
+  renewContact: vi.fn(),
+}))
 
 const befriend = vi.fn(async () => {})
 let emitted: string[]

@@ -2,6 +2,7 @@ import { ref, watch } from 'vue'
 import { sendFriendRequest } from '@/contacts/contactsApi'
 import { classifyApiError } from '@/core/errors'
 import type { PeerProfile } from '@/data/types'
+import { renewContact } from '@/runtime/privacyCache'
 
 type FriendState = 'friend' | 'pending' | 'none'
 
@@ -28,6 +29,7 @@ export function useFriendRequest(peer: () => PeerProfile | null) {
     try {
       const { status } = await sendFriendRequest(id)
       state.value = status === 'mutual' ? 'friend' : 'pending'
+      if (status === 'mutual') renewContact(id)
     } catch (error) {
       if (classifyApiError(error).kind !== 'conflict') throw error
       state.value = 'pending'
