@@ -219,7 +219,7 @@ it('mutes communities beside conversations, and hides the neighbours from search
   )
   expect(new Set(names).size).toBe(300)
   const found = await yanka.send(`GET /v1/users/contacts/search?q=${profiles.at(-1)!.first_name}`)
-  expect(found.body.data).toEqual([])
+  expect(found.body.data).toBeNull()
 
   await yanka.connect()
   await send(

@@ -14,6 +14,9 @@ function entryFor(world: World, person: Person, viewer: Person) {
   }
 }
 
+/** Where there is nobody, there is no list either. */
+const listOf = <Item>(items: Item[]) => ({ data: items.length > 0 ? items : null })
+
 function target(world: World, me: Person, id: unknown): Person {
   const person = world.people.get(text(id))
   if (!person || person === me) throw new Refusal(404, 'user_not_found')
@@ -47,17 +50,20 @@ const matches = (person: Person, viewer: Person, wanted: string) =>
   (maySee('phone', person, viewer) && person.phone !== '' && ending(person.phone) === ending(wanted))
 
 export const contactRoutes = [
-  signedIn('GET /v1/users/contacts/book', ({ world, me }) => ({
-    data: [...world.people.values()]
-      .filter(
-        (person) => person !== me && !me.blocked.has(person.id) && relationship(world, me, person) !== 'none',
-      )
-      .map((person) => entryFor(world, person, me)),
-  })),
+  signedIn('GET /v1/users/contacts/book', ({ world, me }) =>
+    listOf(
+      [...world.people.values()]
+        .filter(
+          (person) =>
+            person !== me && !me.blocked.has(person.id) && relationship(world, me, person) !== 'none',
+        )
+        .map((person) => entryFor(world, person, me)),
+    ),
+  ),
   signedIn('GET /v1/users/contacts/search', ({ world, me, query }) => {
     const wanted = (query.get('q') ?? '').trim().toLowerCase()
-    return {
-      data: [...world.people.values()]
+    return listOf(
+      [...world.people.values()]
         .filter(
           (person) =>
             person !== me &&
@@ -68,15 +74,15 @@ export const contactRoutes = [
         )
         .slice(0, Number(query.get('limit') ?? 20))
         .map((person) => entryFor(world, person, me)),
-    }
+    )
   }),
   signedIn('POST /v1/users/contacts/match', ({ world, me, body }) => {
     const phones = new Set(texts(body.phones).map(ending))
-    return {
-      data: [...world.people.values()]
+    return listOf(
+      [...world.people.values()]
         .filter((person) => person !== me && person.phone !== '' && phones.has(ending(person.phone)))
         .map((person) => entryFor(world, person, me)),
-    }
+    )
   }),
   signedIn('POST /v1/users/contacts/add', ({ world, me, body }) => {
     const person = target(world, me, body.target_user_id)
@@ -92,11 +98,13 @@ export const contactRoutes = [
     tell(world, person.id, 'contacts.request.incoming', { request_id: request.id })
     return { status: 'pending' }
   }),
-  signedIn('GET /v1/users/contacts/requests/incoming', ({ world, me }) => ({
-    data: [...contactRequestsIn(world).values()]
-      .filter(({ to }) => to === me.id)
-      .map(({ id, from }) => ({ request: { id }, user: personFor(world, target(world, me, from), me) })),
-  })),
+  signedIn('GET /v1/users/contacts/requests/incoming', ({ world, me }) =>
+    listOf(
+      [...contactRequestsIn(world).values()]
+        .filter(({ to }) => to === me.id)
+        .map(({ id, from }) => ({ request: { id }, user: personFor(world, target(world, me, from), me) })),
+    ),
+  ),
   signedIn('POST /v1/users/contacts/requests/:id/respond', ({ world, me, params, body }) => {
     const request = contactRequestsIn(world).get(Number(params.id))
     if (request?.to !== me.id) throw new Refusal(404, 'request_not_found')
@@ -104,12 +112,14 @@ export const contactRoutes = [
     if (body.accept === true) befriend(world, me, person)
     else dropRequests(world, me, person)
   }),
-  signedIn('GET /v1/users/contacts/blocked', ({ world, me }) => ({
-    data: [...me.blocked]
-      .map((id) => world.people.get(id))
-      .filter((person) => person !== undefined)
-      .map((person) => ({ user: personFor(world, person, me) })),
-  })),
+  signedIn('GET /v1/users/contacts/blocked', ({ world, me }) =>
+    listOf(
+      [...me.blocked]
+        .map((id) => world.people.get(id))
+        .filter((person) => person !== undefined)
+        .map((person) => ({ user: personFor(world, person, me) })),
+    ),
+  ),
   signedIn('POST /v1/users/contacts/block', ({ world, me, body }) => {
     const person = target(world, me, body.target_user_id)
     me.blocked.add(person.id)

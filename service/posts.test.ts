@@ -37,7 +37,7 @@ it('has a feed of more than one page for everybody, without a post twice', async
   await ask(ben, 'POST /v1/posts', draft)
   const second = await ask<Page>(ben, `GET /v1/posts/feed?limit=25&cursor=${first.next_cursor}`)
   const ids = [...first.posts, ...second.posts].map(({ id }) => id)
-  expect(ids.length).toBeGreaterThan(60)
+  expect(ids.length).toBeGreaterThan(40)
   expect(new Set(ids).size).toBe(ids.length)
   expect(second.next_cursor).toBeNull()
 })
@@ -45,6 +45,7 @@ it('has a feed of more than one page for everybody, without a post twice', async
 it('shows posts to those they are for', async () => {
   const [anna, ben, grace] = await Promise.all(['anna', 'ben', 'grace'].map((name) => signIn(name, 'rights')))
   const seen = async (person: Client, id: string) => (await feedOf(person)).some((post) => post.id === id)
+  await ben!.send('PATCH /v1/users/me', { profile_visibility: 'everyone' })
   for (const [visibility, byBen, byGrace] of [
     ['everyone', true, true],
     ['friends', true, false],

@@ -66,8 +66,8 @@ export function openSocket(world: World, person: Person, socket: WebSocket) {
     // After a reset the old sockets say nothing about who is here.
     if (sockets.size > 0 || socketsIn(world).get(person.id) !== sockets) return
     person.lastSeenAt = Date.now()
-    const data = { user_id: person.id, last_seen_at: new Date(person.lastSeenAt).toISOString() }
-    for (const id of acquaintances(world, person.id)) tell(world, id, 'chat.user.offline', data)
+    for (const id of acquaintances(world, person.id))
+      tell(world, id, 'chat.user.offline', { user_id: person.id })
   })
 }
 

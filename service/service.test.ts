@@ -38,7 +38,7 @@ it('finds people by their number, however it is written, unless they hide it', a
   const finds = async (nickname: string, number: string) => {
     const who = await signIn(nickname, 'numbers')
     const answer = await who.send(`GET /v1/users/contacts/search?q=${encodeURIComponent(number)}`)
-    return answer.body.data.length
+    return answer.body.data?.length ?? 0
   }
   for (const number of ['+79990000101', '8 (999) 000-01-01', '999 000 01 01'])
     expect([number, await finds('ben', number)]).toEqual([number, 1])

@@ -1,7 +1,7 @@
 // The own account and other people's profiles.
 import { findCheck, phoneOfCheck } from './auth'
 import { acquaintances, closeSockets, tell } from './realtime'
-import { isVisibility } from './relations'
+import { isVisibility, maySee } from './relations'
 import { Refusal, signedIn, text, texts } from './router'
 import { personFor } from './views'
 import { personByNickname, personByPhone, visibilityFields, type Person, type World } from './world'
@@ -84,7 +84,7 @@ export const userRoutes = [
   signedIn('GET /v1/users/:id/profile', ({ world, me, params }) => {
     const person = world.people.get(params.id)
     if (!person) throw new Refusal(404, 'user_not_found')
-    if (person.blocked.has(me.id)) throw new Refusal(403, 'blocked')
+    if (person.blocked.has(me.id) || !maySee('profile', person, me)) throw new Refusal(403, 'profile_closed')
     return { data: personFor(world, person, me) }
   }),
   signedIn('POST /v1/users/profiles', ({ world, me, body }) => ({

@@ -10,6 +10,7 @@ import {
   type Member,
   type Message,
   type Person,
+  type VisibilityField,
   type World,
 } from './world'
 
@@ -27,23 +28,24 @@ export function nameFor(world: World, personId: string, viewer: Person): string 
   return `${person.firstName} ${person.lastName}`.trim() || person.nickname
 }
 
+/** Nothing tells what is hidden from the viewer from what the person has left empty. */
 export function personFor(world: World, person: Person, viewer: Person) {
-  const named = maySee('name', person, viewer)
+  const seen = (field: VisibilityField, value: string | null) =>
+    (maySee(field, person, viewer) && value) || undefined
+  const isHere = isOnline(world, person.id)
   return {
     id: person.id,
-    first_name: named ? person.firstName : '',
-    last_name: named ? person.lastName : '',
-    nickname: maySee('nickname', person, viewer) ? person.nickname : '',
-    phone: maySee('phone', person, viewer) ? person.phone : '',
-    avatar_media_id: maySee('avatar', person, viewer) ? person.avatar : null,
-    is_online: isOnline(world, person.id),
-    last_seen_at: iso(person.lastSeenAt),
-    is_bot: false,
+    first_name: seen('name', person.firstName),
+    last_name: seen('name', person.lastName),
+    nickname: seen('nickname', person.nickname),
+    phone: seen('phone', person.phone),
+    avatar_media_id: seen('avatar', person.avatar),
+    is_online: maySee('profile', person, viewer) ? isHere : undefined,
+    last_seen_at: seen('profile', isHere ? null : iso(person.lastSeenAt)),
     is_friend: isFriend(person, viewer),
     is_self: person === viewer,
     relationship: relationship(world, viewer, person),
     profile_visibility: person.visibility.profile,
-    profile_accessible: maySee('profile', person, viewer),
     steam: steamFor(person, viewer),
   }
 }

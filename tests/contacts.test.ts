@@ -22,6 +22,11 @@ class Acquaintance extends Talker {
   canWatch = (name: string) => this.ring(name).waitFor()
   canNotWatch = (name: string) => this.ring(name).waitFor({ state: 'detached' })
   hasNot = (name: string) => expect.poll(() => this.card(name).count()).toBe(0)
+  async canNotWriteTo(name: string) {
+    await this.page.getByRole('button', { name }).first().click()
+    await this.sees('You blocked this user')
+    await this.presses('Back')
+  }
   isAt = (name: string) => this.card(name).locator(':focus').waitFor()
   hasAsked = (name: string) => this.card(name).getByText('Можно добавить').waitFor({ state: 'detached' })
   /** Why a profile is missing */
@@ -60,7 +65,7 @@ it('goes on with its search after a profile and Back, and begins anew by the tab
   await ben.looksFor('Янка')
   await ben.opensCardAt('Можно добавить')
   await ben.does('Профиль', 'Янка')
-  await ben.sees('Add friend')
+  await ben.sees('This profile is only visible to friends')
   await ben.goesBack()
   await ben.hasLookedFor('Янка')
   await ben.sees('Можно добавить')
@@ -81,9 +86,15 @@ it('removes or blocks a contact once that is confirmed, and goes on from the nex
   await anna.does('Заблокировать', 'Максим')
   await anna.confirms('Block')
   await anna.hasNot('Максим')
+  await anna.presses('Chats')
+  await anna.canNotWriteTo('Максим')
+  await anna.goesToContacts()
   await anna.picks('Blocked')
   await anna.does('Unblock', 'Максим')
   await anna.hasNot('Максим')
+  await anna.presses('Back')
+  await anna.presses('Chats')
+  await anna.opens('Максим')
 })
 
 it('takes the stories out of the chat list of whoever is no friend any more', async () => {

@@ -12,7 +12,7 @@ const { ensureLoaded, getName } = createForwardedAuthorCache()
 beforeEach(resetUserData)
 
 it('asks once for each author, and again after a failure', async () => {
-  const fetch = vi.spyOn(profiles, 'fetchPeerProfile').mockRejectedValueOnce(new Error('offline'))
+  const fetch = vi.spyOn(profiles, 'fetchPerson').mockRejectedValueOnce(new Error('offline'))
   await ensureLoaded(['ben', 'ben', ''])
   expect(getName('ben')).toBeNull()
   fetch.mockResolvedValue(answer({ localAlias: ' Benny ' }))
@@ -25,7 +25,7 @@ it('asks once for each author, and again after a failure', async () => {
 
 it("shows the next user none of the last one's names", async () => {
   let arrive = (_profile: PeerProfile) => {}
-  vi.spyOn(profiles, 'fetchPeerProfile')
+  vi.spyOn(profiles, 'fetchPerson')
     .mockResolvedValueOnce(answer({ localAlias: 'My secret' }))
     .mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
     .mockResolvedValueOnce(answer({}))

@@ -3,7 +3,7 @@
 import { shallowReactive, type InjectionKey } from 'vue'
 import { onUserDataReset } from '@/core/userDataReset'
 import { isOutage } from '@/data/chatTransport'
-import { fetchPeerProfile, profileDisplayName } from '@/data/peerProfiles'
+import { fetchPerson, profileDisplayName } from '@/data/peerProfiles'
 import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 
 /** Empty for those who could not be had: the line above their messages keeps its words while they are asked for again. */
@@ -20,7 +20,7 @@ async function load(userId: string): Promise<void> {
   const mine = loading
   mine.add(userId)
   try {
-    const name = profileDisplayName(await fetchPeerProfile(userId))
+    const name = profileDisplayName(await fetchPerson(userId))
     if (name && mine === loading) names.set(userId, name)
   } catch (error) {
     if (!names.has(userId) && mine === loading) names.set(userId, '')

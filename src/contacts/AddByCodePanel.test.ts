@@ -1,12 +1,12 @@
 import { createApp, h, shallowRef } from 'vue'
 import { expect, it, vi } from 'vitest'
-import { fetchPeerProfile } from '@/data/peerProfiles'
+import { fetchPerson } from '@/data/peerProfiles'
 import type { PeerProfile } from '@/data/types'
 import AddByCodePanel from './AddByCodePanel.vue'
 import * as api from './contactsApi'
 
 vi.mock('./contactsApi')
-vi.mock('@/data/peerProfiles', async (original) => ({ ...(await original()), fetchPeerProfile: vi.fn() }))
+vi.mock('@/data/peerProfiles', async (original) => ({ ...(await original()), fetchPerson: vi.fn() }))
 vi.mock('@/people/MessengerPeerAvatar.vue', () => ({ default: { render: () => null } }))
 
 it('shows nobody under a code that is not theirs', async () => {
@@ -17,7 +17,7 @@ it('shows nobody under a code that is not theirs', async () => {
         answers.set(rawCode, (userId) => resolve({ ok: true, userId, nextAction: 'add_contact' })),
       ),
   )
-  vi.mocked(fetchPeerProfile).mockImplementation(async (id) => ({ id, name: id }) as PeerProfile)
+  vi.mocked(fetchPerson).mockImplementation(async (id) => ({ id, name: id }) as PeerProfile)
 
   const props = shallowRef({ open: false, scanned: 'BEN' })
   const page = document.createElement('div')

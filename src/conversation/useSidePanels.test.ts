@@ -17,28 +17,31 @@ it.each([403, 500])(
     let names = held<Reply>()
     fakeService(({ call }) => {
       if (call === 'POST /v1/users/profiles') return names.promise
+      if (call.endsWith('/aliases'))
+        return { status: 200, body: { aliases: [{ user_id: 'ben', alias: 'Benny' }] } }
       return call.endsWith('/ben/profile') ? profile : { status: 200, body: {} }
     })
     useConversationsStore().applyRemoteConversation({ id: 7, type: 'direct', peer_user_id: 'ben' })
     const { peerProfile, refreshPeer } = effectScope().run(() => useSidePanels(7))!
-    void refreshPeer()
+    const refreshed = refreshPeer()
     await new Promise((resolve) => setTimeout(resolve)) // refused before their name is here
     names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Ben' }] } })
-    await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false }))
+    await refreshed
+    const ben = { name: 'Ben', isFriend: false, localAlias: 'Benny' }
+    expect(peerProfile.value).toMatchObject(ben)
 
     names = held()
-    const profiles = usePeerProfilesStore()
-    void profiles.invalidateUserIds() // somebody's place in the contact book has changed
-    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false })
-    await vi.waitFor(() => expect(profiles.getProfile('ben')?.isFriend).toBeNull()) // the device has kept his name alone
-    expect(peerProfile.value).toMatchObject({ name: 'Ben', isFriend: false })
+    void usePeerProfilesStore().invalidateUserIds() // somebody's place in the contact book has changed
+    notifyContactsBookInvalidated()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(peerProfile.value).toMatchObject(ben) // until the new name is here
     names.give({ status: 200, body: { data: [{ id: 'ben', name: 'Benjamin', is_friend: true }] } })
     await vi.waitFor(() => expect(peerProfile.value).toMatchObject({ name: 'Benjamin', isFriend: true }))
 
     profile = { status: 200, body: { id: 'ben', phone: '+7999' } }
     notifyContactsBookInvalidated()
     await vi.waitFor(() => expect(peerProfile.value?.phone).toBe('+7999'))
-    profile = { status }
+    profile = null
     await refreshPeer()
     expect(peerProfile.value?.phone).toBe('+7999')
   },

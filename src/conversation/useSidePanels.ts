@@ -1,7 +1,6 @@
 // The person on the other side of a direct chat, as the header and what opens from it show them.
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import { classifyApiError } from '@/core/errors'
-import { fetchPeerProfile, usePeerProfilesStore } from '@/data/peerProfiles'
+import { fetchPerson, usePeerProfilesStore } from '@/data/peerProfiles'
 import {
   describeNameForLog,
   isPrivacyDebugEnabled,
@@ -24,14 +23,8 @@ export function useSidePanels(conversationId: number) {
     () => (conversation.value?.type === 'direct' && conversation.value.peerUserId) || null,
   )
   const loaded = shallowRef<PeerProfile | null>(null)
-  /** Stands in for it where their own page is closed to the viewer, or fails. */
-  const known = shallowRef<PeerProfile | null>(null)
   /** What stands below a person must not jump: whoever is known already is shown at once. */
-  const peerProfile = computed(() => {
-    const newest = profiles.getProfile(peerId.value ?? '')
-    // Only the service says who is a friend: what the device has kept of them is less than what was known here.
-    return loaded.value ?? (newest?.isFriend == null ? known.value : null) ?? newest
-  })
+  const peerProfile = computed(() => loaded.value ?? profiles.getProfile(peerId.value ?? ''))
 
   let latest = Symbol()
   async function refreshPeer(): Promise<void> {
@@ -42,7 +35,7 @@ export function useSidePanels(conversationId: number) {
     const about = { conversationId, peerUserId: id }
     try {
       const presenceAnswer = fetchUserPresence([id]).catch(() => []) // the profile is worth having without it
-      const [profile, [seen]] = await Promise.all([fetchPeerProfile(id), presenceAnswer])
+      const [profile, [seen]] = await Promise.all([fetchPerson(id), presenceAnswer])
       if (!isAsked()) return
       privacyDebugLog('peer-profile', 'loaded', {
         ...about,
@@ -54,17 +47,13 @@ export function useSidePanels(conversationId: number) {
         presence.mergeFromServer(id, isOnline, lastSeenAt)
       profiles.setResolved(id, profile.avatarUrl, profile.avatarMediaId)
     } catch (error) {
-      if (!isAsked()) return
-      privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
-      if (classifyApiError(error).kind === 'network') return
-      await profiles.ensure([id]) // the refusal may be faster than their name
-      if (isAsked()) known.value = profiles.knownProfile(id)
+      if (isAsked()) privacyDebugWarn('peer-profile', 'load-failed', { ...about, error: String(error) })
     }
   }
 
   // The first time is up to whoever opens the chat: its messages come first.
   watch(peerId, () => {
-    loaded.value = known.value = null
+    loaded.value = null
     void refreshPeer()
   })
   onScopeDispose(onContactsBookInvalidated(() => void refreshPeer()))

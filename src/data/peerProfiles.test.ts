@@ -6,6 +6,7 @@ import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeSe
 import { resetUserData } from '@/core/userDataReset'
 import {
   fetchPeerProfile,
+  fetchPerson,
   peerProfileFromWire,
   profileDisplayName,
   setContactAlias,
@@ -68,6 +69,20 @@ it('asks about one person, whatever their id looks like', async () => {
     'GET /v1/chat/contacts/aliases',
     'DELETE /v1/chat/contacts/aliases/a%2Fb',
   ])
+})
+
+it('knows somebody whose page is closed from the list, as long as they are there', async () => {
+  const closed = (data: object[]) =>
+    fakeService(({ call }) => {
+      if (call.endsWith('/ben/profile')) return { status: 403 }
+      if (call.endsWith('aliases'))
+        return { status: 200, body: { aliases: [{ user_id: 'ben', alias: 'B' }] } }
+      return { status: 200, body: { data } }
+    })
+  closed([{ id: 'ben', first_name: 'Ben' }])
+  expect(await fetchPerson('ben')).toMatchObject({ name: 'Ben', localAlias: 'B', profileAccessible: false })
+  closed([])
+  await expect(fetchPerson('ben')).rejects.toMatchObject({ response: { status: 403 } })
 })
 
 describe('the store of people', () => {

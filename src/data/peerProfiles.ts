@@ -1,7 +1,7 @@
 // Everybody but the viewer: their names and pictures, for every screen that shows them.
 import { defineStore } from 'pinia'
 import { shallowReactive, toRaw } from 'vue'
-import { essential, removal } from '@/core/errors'
+import { essential, removal, statusOf } from '@/core/errors'
 import { tellOtherWindows } from '@/core/otherWindows'
 import { pathSegment } from '@/core/pathSegment'
 import { authHttp, chatApi } from '@/core/session/http'
@@ -92,12 +92,29 @@ export function isProfileAccessible(wire: Fields): boolean {
 export async function fetchPeerProfile(userId: string): Promise<PeerProfile> {
   const [{ data }, aliases] = await Promise.all([
     authHttp.get(`/v1/users/${pathSegment(userId)}/profile`),
-    fetchAllAliases().catch(() => new Map<string, string>()), // the name that they gave themselves is shown
+    fetchKnownAliases(),
   ])
   const localAlias = aliases.get(userId) ?? null
   const profile = peerProfileFromWire(data, localAlias)
   if (!profile) return { ...blank(userId, 'User'), localAlias, profileAccessible: true }
   return { ...profile, avatarUrl: (await signedThumbnailUrl(profile.avatarMediaId)) ?? profile.avatarUrl }
+}
+
+/**
+ * For a card or a chat: whose page is closed to the viewer, or fails, has a name in the list of profiles all the same.
+ * Fails as the page does when nobody knows them.
+ */
+export async function fetchPerson(userId: string): Promise<PeerProfile> {
+  try {
+    return await fetchPeerProfile(userId)
+  } catch (error) {
+    const status = statusOf(error)
+    if (!status) throw error
+    const [[listed], aliases] = await Promise.all([fetchUserProfilesSafe([userId]), fetchKnownAliases()])
+    if (!listed) throw error
+    const profileAccessible = listed.profileAccessible && status !== 403
+    return { ...listed, profileAccessible, localAlias: aliases.get(userId) ?? null }
+  }
 }
 
 /** Without aliases; pictures are drawn through the store's `getUrl`. */
@@ -115,11 +132,14 @@ export const fetchUserProfilesSafe = (userIds: readonly string[]): Promise<PeerP
 export async function fetchAllAliases(): Promise<Map<string, string>> {
   const { data } = await chatApi.get('/v1/chat/contacts/aliases')
   const named = recordsOf(fieldsOf(data)?.aliases, (wire) => {
-    const [userId, alias] = [text(wire.user_id), trimmed(wire.alias)]
+    const [userId, alias] = [keyOf(wire.user_id), trimmed(wire.alias)]
     return userId && alias ? ([userId, alias] as const) : null
   })
   return new Map(named)
 }
+
+/** Without them, the names that people gave themselves are shown. */
+const fetchKnownAliases = () => fetchAllAliases().catch(() => new Map<string, string>())
 
 /** An empty alias gives the person their own name back. */
 export async function setContactAlias(userId: string, alias: string | null): Promise<void> {
