@@ -6,19 +6,22 @@ import { Refusal, signedIn, text, texts } from './router'
 import { personFor } from './views'
 import { personByNickname, personByPhone, visibilityFields, type Person, type World } from './world'
 
-const ownRecord = (me: Person) => ({
-  id: me.id,
-  first_name: me.firstName,
-  last_name: me.lastName,
-  nickname: me.nickname,
-  phone: me.phone,
-  email: me.email,
-  invite_code: me.inviteCode,
-  avatar_media_id: me.avatar,
-  has_password: me.password !== '',
-  profile_completed: me.completed,
-  ...Object.fromEntries(visibilityFields.map((field) => [`${field}_visibility`, me.visibility[field]])),
-})
+/** What is empty or false is left out. */
+function ownRecord(me: Person) {
+  const record = {
+    id: me.id,
+    first_name: me.firstName,
+    last_name: me.lastName,
+    nickname: me.nickname,
+    phone: me.phone,
+    invite_code: me.inviteCode,
+    avatar_media_id: me.avatar,
+    has_password: me.password !== '',
+    profile_completed: me.completed,
+    ...Object.fromEntries(visibilityFields.map((field) => [`${field}_visibility`, me.visibility[field]])),
+  }
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value))
+}
 
 function setNickname(world: World, me: Person, nickname: string) {
   if (!/^[\w-]{3,32}$/.test(nickname)) throw new Refusal(400, 'invalid_nickname')
@@ -36,10 +39,12 @@ function tellOfChange(world: World, me: Person, event = 'user.profile.updated') 
 export const userRoutes = [
   signedIn('GET /v1/users/me', ({ me }) => ownRecord(me)),
   signedIn('PATCH /v1/users/me', ({ world, me, body }) => {
+    // Not kept: nothing is ever sent to it.
+    if (body.email !== undefined && !/^\S+@\S+\.\S+$/.test(text(body.email)))
+      throw new Refusal(422, 'invalid_email')
     if (body.nickname !== undefined) setNickname(world, me, text(body.nickname).trim())
     if (body.first_name !== undefined) me.firstName = text(body.first_name)
     if (body.last_name !== undefined) me.lastName = text(body.last_name)
-    if (body.email !== undefined) me.email = text(body.email)
     if (body.avatar_media_id !== undefined) me.avatar = text(body.avatar_media_id) || null
     let isSeenByOthers = false
     for (const field of visibilityFields) {
@@ -72,7 +77,6 @@ export const userRoutes = [
     if (holder && holder !== me) throw new Refusal(409, 'phone_already_taken')
     me.phone = phoneOfCheck(world, id)
     tellOfChange(world, me)
-    return { phone: me.phone }
   }),
   signedIn('POST /v1/users/device-token', ({ me, body }) => {
     me.devices.set(text(body.token), text(body.platform))

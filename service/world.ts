@@ -31,7 +31,6 @@ export interface Person {
   firstName: string
   lastName: string
   phone: string
-  email: string
   inviteCode: string
   /** Media id of the picture. */
   avatar: string | null
@@ -162,7 +161,6 @@ export function newPerson(fields: Pick<Person, 'id' | 'nickname' | 'password' | 
   return {
     firstName: '',
     lastName: '',
-    email: '',
     inviteCode: fields.id.slice(-9).toUpperCase(),
     avatar: null,
     completed: false,

@@ -37,6 +37,11 @@ class Guest {
   arrivesAt = (path: string) => this.page.waitForURL((url) => url.pathname + url.search === path)
 
   reloads = () => this.page.reload()
+  /** The browser keeps the page for the way back. */
+  async looksElsewhere() {
+    await this.page.goto(`${address}/health`)
+    await this.page.goBack({ waitUntil: 'commit' }) // it is not loaded again
+  }
 
   /** Back to where the visit began; the sign-in is no place to return to. */
   async leaves() {
@@ -149,16 +154,19 @@ it('registers somebody new, whose photo and choices arrive in the messenger with
   expect(await kasia.cutsPhoto('service/pictures/city.jpg')).toEqual([800, 800])
   await kasia.writes('First name', 'Kasia')
   await kasia.pressesTwice('Continue')
-  await kasia.writes('Email', 'kasia@example.com')
+  await kasia.writes('Email', 'kasia@')
   await kasia.presses('Continue')
   await kasia.startsAt('Who can see you')
   await kasia.picks('Who can view my profile', 'Everyone')
+  await kasia.presses('Finish')
+  await kasia.sees('This email was not accepted')
+  await kasia.writes('Email', 'kasia@example.com')
+  await kasia.presses('Continue')
   await kasia.presses('Finish')
   await kasia.arrivesAt('/messenger')
   expect(await kasia.account()).toMatchObject({
     nickname: 'kasia',
     first_name: 'Kasia',
-    email: 'kasia@example.com',
     avatar_media_id: expect.stringMatching(/./),
     profile_visibility: 'everyone',
     avatar_visibility: 'friends',
@@ -166,7 +174,7 @@ it('registers somebody new, whose photo and choices arrive in the messenger with
   })
 })
 
-it('keeps a set-up through a reload, and shows the next person an empty one', async () => {
+it('keeps a set-up through a reload and another website, and shows the next person an empty one', async () => {
   const guest = await Guest.arrives()
   await guest.registers('first', 'secret1')
   await guest.presses('Continue')
@@ -176,6 +184,8 @@ it('keeps a set-up through a reload, and shows the next person an empty one', as
   await guest.presses('Continue')
   await guest.sees('Who can see you')
   await guest.reloads()
+  await guest.sees('Who can see you')
+  await guest.looksElsewhere()
   await guest.sees('Who can see you')
   for (const back of ['← Back', '← Back', '← Back', '← Back to sign-in']) await guest.presses(back)
 
@@ -236,7 +246,7 @@ it('offers a new account for an unknown number, and keeps the number when a call
   await guest.switches('call', { phone: '+375297654321' })
   await guest.presses('Create a new account')
   await guest.sees('Pick a nickname')
-  expect(await guest.account()).toMatchObject({ phone: '+375297654321', profile_completed: false })
+  expect(await guest.account()).toMatchObject({ phone: '+375297654321' })
 })
 
 it('creates a passkey, signs in with it, and says when the service does not know it', async () => {

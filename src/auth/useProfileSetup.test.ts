@@ -86,6 +86,18 @@ it.each<[string, string | null]>([
   expect(isNicknameValid.value).toBe(nickname !== '' && !fault)
 })
 
+it.each([400, 409, 422])('asks for another address when only that is refused, with %i', async (status) => {
+  const log = fakeService(({ body }) => ({ status: 'email' in (body as object) ? status : 200 }))
+  const { profile, save } = useProfileSetup()
+  Object.assign(profile, { nickname: 'kasia', email: 'kasia@', step: 4 })
+  await save(async () => expect.unreachable())
+  expect(profile).toMatchObject({ step: 3, isEmailRefused: true, nicknameError: null })
+  // Whoever goes on without another one is not held back again.
+  const enter = vi.fn(async () => {})
+  await save(enter)
+  expect([enter.mock.calls.length, log.length]).toEqual([1, 3])
+})
+
 it.each<[Reply, string]>([
   [{ status: 409 }, 'nicknameTaken'],
   [{ status: 422 }, 'nicknameTaken'],

@@ -1,6 +1,6 @@
 // The profile that the four set-up steps put together, from the record that the service has to the one it gets.
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
-import { RequestError } from '@/core/errors'
+import { statusOf } from '@/core/errors'
 import { readWindow, writeWindow } from '@/core/localStore'
 import type { TextKey } from '@/catalogue/shape'
 import { authApi, type AuthUser, type AuthUserChanges, type Visibility } from '@/core/session/authApi'
@@ -54,6 +54,12 @@ export function nicknameFault(nickname: string): SetupError | null {
   return nickname.length < NICKNAME_MIN ? 'auth.setup.errors.nicknameShort' : null
 }
 
+function faultOf(refusal: unknown): SetupError {
+  const status = statusOf(refusal)
+  if (status === 409 || status === 422) return 'auth.setup.errors.nicknameTaken'
+  return status === 400 ? 'auth.setup.errors.nicknameInvalid' : 'auth.setup.errors.saveFailed'
+}
+
 export function useProfileSetup() {
   const profile = shallowReactive({
     step: 1,
@@ -68,6 +74,8 @@ export function useProfileSetup() {
     uploading: false,
     saving: false,
     nicknameError: null as SetupError | null,
+    /** Until the address is changed, it stays out of what is saved. */
+    isEmailRefused: false,
     avatarError: null as SetupError | null,
     /** Empty until the account's choices are known. */
     privacy: {} as Partial<PrivacyValues>,
@@ -146,7 +154,7 @@ export function useProfileSetup() {
     )
     return {
       nickname: profile.nickname.trim(),
-      ...(email && { email }),
+      ...(email && !profile.isEmailRefused && { email }),
       ...(firstName && { first_name: firstName }),
       ...(lastName && { last_name: lastName }),
       ...(avatarId && { avatar_media_id: avatarId, avatar_visibility: privacy.avatar }),
@@ -159,23 +167,33 @@ export function useProfileSetup() {
     }
   }
 
+  /**
+   * The service does not say what it refuses. If it takes everything but the e-mail address, it was that: then the answer is
+   * false.
+   */
+  async function send({ email, ...others }: AuthUserChanges): Promise<boolean> {
+    try {
+      await authApi.updateMe({ ...others, email })
+      return true
+    } catch (refusal) {
+      if (!email || faultOf(refusal) === 'auth.setup.errors.saveFailed') throw refusal
+      await authApi.updateMe(others)
+      return false
+    }
+  }
+
   /** Saves everything at once, then runs `enter`. Either may fail, and the whole may be tried again. */
   async function save(enter: () => Promise<void>): Promise<void> {
     if (profile.saving) return
     Object.assign(profile, { saving: true, nicknameError: null })
     try {
-      await authApi.updateMe(changes())
+      const isWhole = await send(changes())
       writeWindow(keptKey, null)
       setAuthProfileCompletedKnown(true)
-      await enter()
+      if (isWhole) await enter()
+      else Object.assign(profile, { step: 3, isEmailRefused: true })
     } catch (error) {
-      const status = error instanceof RequestError ? error.response?.status : undefined
-      profile.nicknameError =
-        status === 409 || status === 422
-          ? 'auth.setup.errors.nicknameTaken'
-          : status === 400
-            ? 'auth.setup.errors.nicknameInvalid'
-            : 'auth.setup.errors.saveFailed'
+      profile.nicknameError = faultOf(error)
     }
     profile.saving = false
   }

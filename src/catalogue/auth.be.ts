@@ -235,6 +235,7 @@ export const authBe: AuthTranslation = {
         nicknameInvalid: 'Толькі лацінскія літары, лічбы, _ і -',
         nicknameShort: 'Мінімум {min} сімвалы',
         nicknameTaken: 'Гэтая мянушка ўжо занятая, выберы іншую',
+        emailRefused: 'Гэты email не падышоў. Правер яго або працягвай без яго',
         saveFailed: 'Не ўдалося захаваць. Паспрабуй яшчэ раз',
         avatarInvalid: 'Выберы выяву',
         avatarUploadFailed: 'Не ўдалося загрузіць фота. Паспрабуй яшчэ раз',

@@ -233,6 +233,7 @@ export const authEn: AuthTranslation = {
         nicknameInvalid: 'Latin letters, digits, _ and - only',
         nicknameShort: 'At least {min} characters',
         nicknameTaken: 'This nickname is already taken, pick another one',
+        emailRefused: 'This email was not accepted. Check it, or continue without it',
         saveFailed: "Couldn't save. Please try again",
         avatarInvalid: 'Please select an image file',
         avatarUploadFailed: 'Failed to upload avatar. Try again',

@@ -233,6 +233,7 @@ export const authRu = {
         nicknameInvalid: 'Только латинские буквы, цифры, _ и -',
         nicknameShort: 'Минимум {min} символа',
         nicknameTaken: 'Этот никнейм уже занят, выбери другой',
+        emailRefused: 'Этот email не подошёл. Проверь его или продолжай без него',
         saveFailed: 'Не удалось сохранить. Попробуй ещё раз',
         avatarInvalid: 'Выбери изображение',
         avatarUploadFailed: 'Не удалось загрузить фото. Попробуй ещё раз',
