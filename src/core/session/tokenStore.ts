@@ -25,7 +25,13 @@ export const removeStoredUserId = () => removeValue(userId)
 /** Calls back when another window has signed somebody in or out, or has renewed the tokens. */
 export function onTokensChangedInOtherWindow(callback: () => void): void {
   addEventListener('storage', ({ key }) => key === accessToken && callback())
-  addEventListener('pageshow', ({ persisted }) => persisted && callback()) // it slept, and heard nothing
+  // A page that the browser keeps for the way back sleeps, and hears nothing.
+  let before: string | null = null
+  addEventListener('pagehide', async () => void (before = await getAccessToken()))
+  addEventListener(
+    'pageshow',
+    async ({ persisted }) => persisted && (await getAccessToken()) !== before && callback(),
+  )
 }
 
 export async function getStoredProfileCompleted(): Promise<boolean | null> {
