@@ -3,25 +3,24 @@ import { isFriend, isVisibility } from './relations'
 import { Answer, fields, list, numbers, open, Refusal, signedIn, text } from './router'
 import type { Person, World } from './world'
 
+// Steam leaves out what is nothing, or as usual.
+
 interface Game {
   appid: number
   name: string
-  playtime_forever: number
+  playtime_forever?: number
   header_url: string
-  ach_unlocked: number
-  ach_total: number
+  ach_unlocked?: number
+  ach_total?: number
 }
 
 interface Item {
   appid: number
-  context_id: string
   class_id: string
-  instance_id: string
   name: string
   image_url: string
   rarity_color: string
-  price_cents: number | null
-  price_currency: string
+  price_cents?: number
 }
 
 interface Account {
@@ -66,10 +65,10 @@ const libraryOf = ({ origin }: Account): Game[] =>
         return {
           appid: 1000 + index * 10,
           name,
-          playtime_forever: index % 5 ? (index * 37) % 9000 : 0,
+          playtime_forever: (index % 5 && (index * 37) % 9000) || undefined,
           header_url: picture(origin, 'game', name),
-          ach_unlocked: Math.floor((total * (index % 7)) / 7),
-          ach_total: total,
+          ach_unlocked: Math.floor((total * (index % 7)) / 7) || undefined,
+          ach_total: total || undefined,
         }
       }),
     ),
@@ -82,14 +81,11 @@ const inventoryOf = (account: Account, appid: number): Item[] =>
     : things.flatMap((thing, index) =>
         colors.map((color, rarity) => ({
           appid,
-          context_id: '2',
           class_id: `${appid}${index}${rarity}`,
-          instance_id: '0',
           name: `${thing} No. ${rarity + 1}`,
           image_url: picture(account.origin, 'item', thing),
           rarity_color: color,
-          price_cents: (index + rarity) % 5 ? (index + 1) * 10 ** rarity * 3 : null,
-          price_currency: 'RUB',
+          price_cents: (index + rarity) % 5 ? (index + 1) * 10 ** rarity * 3 : undefined,
         })),
       )
 
@@ -116,9 +112,9 @@ export function steamFor(person: Person, viewer: Person) {
     person.steam[field] === 'everyone' ||
     (person.steam[field] === 'friends' && isFriend(person, viewer))
   return {
-    link: may('profile') ? linkOf(account) : null,
-    favorite_games: may('games') ? favoritesOf(account) : [],
-    showcase: may('showcase') ? account.showcase : [],
+    link: may('profile') ? linkOf(account) : undefined,
+    favorite_games: may('games') ? favoritesOf(account) : undefined,
+    showcase: may('showcase') ? account.showcase : undefined,
   }
 }
 
@@ -145,9 +141,6 @@ const escape = (words: string) => words.replace(/[&<>"]/g, (character) => `&#${c
 
 export const steamRoutes = [
   signedIn('GET /v1/steam/me', ({ me }) => ({
-    link: null,
-    favorite_games: [],
-    showcase: [],
     ...steamFor(me, me),
     profile_visibility: me.steam.profile,
     games_visibility: me.steam.games,
@@ -190,9 +183,10 @@ export const steamRoutes = [
   }),
 
   signedIn('GET /v1/steam/library', ({ me }) => ({ games: libraryOf(accountOf(me)) })),
-  signedIn('GET /v1/steam/inventory', ({ me, query }) => ({
-    items: inventoryOf(accountOf(me), Number(query.get('appid'))),
-  })),
+  signedIn('GET /v1/steam/inventory', ({ me, query }) => {
+    const items = inventoryOf(accountOf(me), Number(query.get('appid')))
+    return { items: [...items, ...items.slice(0, 9)] } // of some things everybody has two
+  }),
   signedIn('PUT /v1/steam/favorite-games', ({ me, body }) => {
     const account = accountOf(me)
     account.favorites = numbers(body.appids).slice(0, 3)

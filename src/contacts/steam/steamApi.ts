@@ -5,6 +5,7 @@ import { fetchSteamProfile as fetchOwn } from '@/core/steam'
 import { steamGames, steamItems, steamProfile } from '@/data/steamRecords'
 import type { SteamGame, SteamProfile, SteamShowcaseItem } from '@/data/types'
 import { fieldsOf, text } from '@/data/wireFields'
+import { steamItemKey } from './steamDisplay'
 
 export const fetchSteamProfile = async (): Promise<SteamProfile> => steamProfile(await fetchOwn()) ?? {}
 
@@ -19,8 +20,11 @@ export async function unlinkSteam(): Promise<void> {
 export const fetchSteamLibrary = async (): Promise<SteamGame[]> =>
   steamGames(fieldsOf((await authHttp.get('/v1/steam/library')).data)?.games)
 
-export const fetchSteamInventory = async (appid: number): Promise<SteamShowcaseItem[]> =>
-  steamItems(fieldsOf((await authHttp.get('/v1/steam/inventory', { params: { appid } })).data)?.items)
+/** What somebody has twice comes twice, and is one thing to show. */
+export async function fetchSteamInventory(appid: number): Promise<SteamShowcaseItem[]> {
+  const { data } = await authHttp.get('/v1/steam/inventory', { params: { appid } })
+  return [...new Map(steamItems(fieldsOf(data)?.items).map((item) => [steamItemKey(item), item])).values()]
+}
 
 /** Answers the showcase as it is now, like the next one. */
 export async function saveSteamShowcase(items: SteamShowcaseItem[]): Promise<SteamShowcaseItem[]> {
