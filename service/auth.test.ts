@@ -72,7 +72,7 @@ it('knows a passkey again, and no other', async () => {
   const base64 = (value: string) => Buffer.from(value).toString('base64url')
   const complete = async (kind: 'register' | 'login', id: string, wrong = '') => {
     const { body } = await send(`POST /v1/auth/passkey/${kind}/begin`)
-    const { challenge } = body.options.publicKey
+    const { challenge } = body.options.publicKey ?? body.options
     const type = kind === 'register' ? 'webauthn.create' : 'webauthn.get'
     const clientDataJSON = base64(JSON.stringify({ type, challenge: challenge + wrong }))
     const response = { clientDataJSON, attestationObject: 'o2Nmb', signature: 'MEUCI' }

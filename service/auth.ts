@@ -26,9 +26,12 @@ const passkeyChallengesIn = records(() => new Map<string, string>())
 const checkLifetime = 300_000
 const numberToCall = '+7 800 555-01-23'
 
-function signIn(world: World, person: Person, isNew = false) {
-  return { ...issueTokens(world, person), profile_required: !person.completed, is_new_user: isNew }
-}
+/** Only who has just come is told that there is a profile to fill in; the others' own record says it. */
+const signUp = (world: World, person: Person) => ({
+  ...issueTokens(world, person),
+  profile_required: true,
+  is_new_user: true,
+})
 
 function addPerson(world: World, fields: Partial<Pick<Person, 'id' | 'nickname' | 'password' | 'phone'>>) {
   const person = newPerson({ id: randomUUID(), nickname: '', password: '', phone: '', ...fields })
@@ -54,11 +57,12 @@ export function phoneOfCheck(world: World, id: string): string {
   return check.phone
 }
 
+/** A browser takes them bare or wrapped, and so does the client. */
 function passkeyOptions(world: World, key: string, person?: Person) {
   const challenge = randomBytes(32).toString('base64url')
   passkeyChallengesIn(world).set(key, challenge)
   const common = { challenge, timeout: 60_000 }
-  if (!person) return { publicKey: { ...common, rpId: 'localhost', userVerification: 'preferred' } }
+  if (!person) return { ...common, rpId: 'localhost', userVerification: 'preferred' }
   const name = person.nickname || 'Parlivo'
   return {
     publicKey: {
@@ -106,14 +110,14 @@ export const authRoutes = [
     const person = personByNickname(world, text(body.login))
     if (!person || person.password === '' || person.password !== body.password)
       throw new Refusal(401, 'wrong_login')
-    return signIn(world, person)
+    return issueTokens(world, person)
   }),
   open('POST /v1/auth/register', ({ world, body }) => {
     const nickname = text(body.login).trim()
     const password = text(body.password)
     if (!/^[\w-]{3,32}$/.test(nickname) || password.length < 6) throw new Refusal(400, 'invalid')
     if (personByNickname(world, nickname)) throw new Refusal(409, 'nickname_taken')
-    return signIn(world, addPerson(world, { nickname, password }), true)
+    return signUp(world, addPerson(world, { nickname, password }))
   }),
   open('GET /v1/auth/nickname-available', ({ world, query }) => ({
     available: !personByNickname(world, query.get('nickname') ?? ''),
@@ -153,7 +157,7 @@ export const authRoutes = [
     if (!known && check.state === 'received' && body.create_if_missing !== true)
       throw new Refusal(404, 'phone_account_not_found')
     const phone = phoneOfCheck(world, id)
-    return known ? signIn(world, known) : signIn(world, addPerson(world, { phone }), true)
+    return known ? issueTokens(world, known) : signUp(world, addPerson(world, { phone }))
   }),
 
   open('POST /v1/auth/passkey/register/begin', ({ world }) => {
@@ -166,7 +170,7 @@ export const authRoutes = [
     const id = credentialId(world, session, 'webauthn.create', body.response)
     const person = addPerson(world, { id: session }) // the authenticator keeps this id with the passkey
     person.passkeys.push(newPasskey(id, text(body.credential_name)))
-    return signIn(world, person, true)
+    return signUp(world, person)
   }),
   open('POST /v1/auth/passkey/login/begin', ({ world }) => {
     const session = randomUUID()
@@ -176,7 +180,7 @@ export const authRoutes = [
     const id = credentialId(world, text(body.session_id), 'webauthn.get', body.response)
     const person = [...world.people.values()].find(({ passkeys }) => passkeys.some((one) => one.id === id))
     if (!person) throw new Refusal(404, 'passkey_not_found')
-    return signIn(world, person)
+    return issueTokens(world, person)
   }),
   signedIn('POST /v1/auth/passkey/credentials/begin', ({ world, me }) => ({
     options: passkeyOptions(world, me.id, me),

@@ -37,7 +37,7 @@ export interface Content {
   nickname: string
   check_id: string
   session_id: string
-  options: { publicKey: { challenge: string } }
+  options: { challenge: string; publicKey?: { challenge: string } }
   is_online: boolean
   unread_count: number
   history_revision: number
