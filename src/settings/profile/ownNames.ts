@@ -1,6 +1,7 @@
 // What the user is called, for everything in the settings that shows or changes it.
 import { computed } from 'vue'
-import { ownAccount } from '@/core/session/useAuth'
+import { currentUser, ownAccount } from '@/core/session/useAuth'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
 import { readCachedOwnProfile } from '@/data/profileCache'
 
 export interface OwnNames {
@@ -19,3 +20,7 @@ export const ownNames = computed<OwnNames>(() => {
     nickname: account?.nickname?.trim() ?? kept?.nickname ?? '',
   }
 })
+
+/** The own name and picture also stand among those of others. No event tells this device what was changed on it. */
+export const renewOwnProfile = (): void =>
+  void usePeerProfilesStore().invalidateUserIds([currentUser.value?.id ?? ''])

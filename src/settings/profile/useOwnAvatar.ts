@@ -7,6 +7,7 @@ import { uploadMediaFile } from '@/data/mediaApi'
 import { readCachedOwnProfile } from '@/data/profileCache'
 import { signedThumbnailUrl } from '@/data/signedMedia'
 import { useAvatarUrl } from '@/data/usePicture'
+import { renewOwnProfile } from './ownNames'
 
 const uploadFailed = 'Не удалось загрузить фото'
 
@@ -37,6 +38,7 @@ export function useOwnAvatar() {
       const { media_id: id } = await uploadMediaFile(file)
       await authApi.updateMe({ avatar_media_id: id })
       acceptOwnChanges({ avatar_media_id: id })
+      renewOwnProfile()
       await fetchCurrentUser()
       const found = await signedThumbnailUrl(id)
       if (currentUser.value && found) currentUser.value = { ...currentUser.value, avatar_url: found }
