@@ -10,6 +10,10 @@ class Owner extends Talker {
   hasNoPanel = () => this.page.getByRole('dialog').waitFor({ state: 'detached' })
   hasClosed = (title: string) => this.page.getByRole('dialog', { name: title }).waitFor({ state: 'detached' })
   goesBack = () => this.page.goBack()
+  async looksAtMembers() {
+    await this.page.getByRole('button', { name: 'Night Sky Club' }).first().click()
+    await this.page.getByRole('button', { name: /We look up together/ }).click()
+  }
   fills = (label: string, text: string) => this.page.getByRole('textbox', { name: label }).fill(text)
   async typesAtOnce(text: string) {
     await this.page.locator('input:focus').waitFor()
@@ -140,6 +144,22 @@ it('keeps a new nickname when the name is changed after it, on every device', as
     await device.sees('Анюта')
     await device.sees('@annushka')
   }
+})
+
+it('has the own new name at once among the members of a community', async () => {
+  const anna = await Owner.signsIn('anna', crypto.randomUUID())
+  await anna.looksAtMembers()
+  await anna.sees('Анна Соколова')
+  await anna.goesBack()
+  await anna.goesBack()
+  await anna.presses('Settings')
+  await anna.presses('Редактировать профиль')
+  await anna.fills('First name', 'Анюта')
+  await anna.presses('Save')
+  await anna.hasNoPanel()
+  await anna.presses('Chats')
+  await anna.looksAtMembers()
+  await anna.sees('Анюта Соколова')
 })
 
 it('goes on from the own picture each time that its editor closes', async () => {
