@@ -8,7 +8,7 @@ interface Post {
   id: string
   text: string
   author: { id: string; name: string }
-  owner_type: string
+  owner_type?: string
   owner_id: string
   media: { media_id: string; width: number }[]
   poll: { options: { id: string; votes: number }[]; my_votes: string[]; total_votes: number } | null
@@ -31,7 +31,7 @@ it('has a feed of more than one page for everybody, without a post twice', async
   const ben = await signIn('ben', 'feed')
   interface Page {
     posts: Post[]
-    next_cursor: string | null
+    next_cursor?: string
   }
   const first = await ask<Page>(ben, 'GET /v1/posts/feed?limit=50')
   await ask(ben, 'POST /v1/posts', draft)
@@ -39,7 +39,7 @@ it('has a feed of more than one page for everybody, without a post twice', async
   const ids = [...first.posts, ...second.posts].map(({ id }) => id)
   expect(ids.length).toBeGreaterThan(40)
   expect(new Set(ids).size).toBe(ids.length)
-  expect(second.next_cursor).toBeNull()
+  expect(second.next_cursor).toBeUndefined()
 })
 
 it('shows posts to those they are for', async () => {
@@ -94,7 +94,7 @@ it('tells the members of a group in their chat lists what is new on its wall', a
 it('keeps people apart who have blocked each other', async () => {
   const [anna, ben] = await Promise.all(['anna', 'ben'].map((name) => signIn(name, 'blocked')))
   await anna!.send('POST /v1/users/contacts/block', { target_user_id: ben!.id })
-  const own = (person: Client) => (post: Post) => post.owner_type === 'user' && post.author.id === person.id
+  const own = (person: Client) => (post: Post) => !post.owner_type && post.author.id === person.id
   expect((await feedOf(ben!)).some(own(anna!))).toBe(false)
   expect((await feedOf(anna!)).some(own(ben!))).toBe(false)
   expect(await statusOf(ben!, `GET /v1/users/${anna!.id}/posts`)).toBe(403)

@@ -239,11 +239,12 @@ const pollView = (poll: Poll, viewer: Person) => ({
 
 function postView(world: World, post: Post, viewer: Person): object {
   const source = post.original ?? post
+  const isOnOwnWall = post.ownerType === 'user'
   return {
     id: post.id,
     author: authorView(world, post.authorId, viewer),
-    owner_type: post.ownerType,
-    owner_id: post.ownerId,
+    owner_type: isOnOwnWall ? undefined : post.ownerType,
+    owner_id: isOnOwnWall ? undefined : post.ownerId,
     text: post.text ?? source.text,
     media: post.media ?? source.media,
     poll: source.poll && pollView(source.poll, viewer),
@@ -277,7 +278,7 @@ const commentView = (world: World, post: Post, comment: Comment, viewer: Person)
   created_at: iso(comment.createdAt),
 })
 
-/** Newest first; the cursor is the time of the last one. */
+/** Newest first; the cursor is the time of the last one. What is empty is left out. */
 function page({ world, me, query }: SignedCall, belongs: (post: Post) => boolean = () => true) {
   const before = Number(query.get('cursor') ?? Infinity)
   const limit = Number(query.get('limit') ?? 50)
@@ -285,8 +286,10 @@ function page({ world, me, query }: SignedCall, belongs: (post: Post) => boolean
     .filter((post) => post.createdAt < before && belongs(post) && mayRead(world, post, me))
     .reverse()
   const posts = found.slice(0, limit)
-  const next_cursor = found.length > limit ? String(posts.at(-1)!.createdAt) : null
-  return { data: { posts: posts.map((post) => postView(world, post, me)), next_cursor } }
+  const next_cursor = found.length > limit ? String(posts.at(-1)!.createdAt) : undefined
+  return {
+    data: { posts: posts.length ? posts.map((post) => postView(world, post, me)) : undefined, next_cursor },
+  }
 }
 
 // ---- Writing
@@ -471,7 +474,7 @@ export const postRoutes = [
     if (post.ownerType === 'user' && isVisibility(body.visibility)) post.visibility = body.visibility
     post.updatedAt = Date.now()
     announceEdit(world, post, lineOf(world, post))
-    return { data: postView(world, post, me) }
+    return { data: { ...postView(world, post, me), media: undefined } } // its author has just sent them
   }),
   signedIn('DELETE /v1/posts/:id', (call) => {
     const post = ownPost(call)
@@ -498,7 +501,8 @@ export const postRoutes = [
 
   signedIn('GET /v1/posts/:id/comments', (call) => {
     const post = postFor(call)
-    return { data: { comments: post.comments.map((one) => commentView(call.world, post, one, call.me)) } }
+    const comments = post.comments.map((one) => commentView(call.world, post, one, call.me))
+    return { data: { comments: comments.length ? comments : undefined } }
   }),
   signedIn('POST /v1/posts/:id/comments', (call) => {
     const post = postFor(call)

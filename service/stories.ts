@@ -196,15 +196,14 @@ function visibilityFrom(value: unknown): AlbumVisibility {
 }
 
 export const storyRoutes = [
-  signedIn('GET /v1/stories/feed', ({ world, me }) => ({
-    data: {
-      active: [...storiesIn(world).values()]
-        .filter((story) => isCurrent(story) && (story.author === me || isFriend(story.author, me)))
-        .filter((story) => !isBlocked(story.author, me))
-        .sort(newestFirst)
-        .map((story) => storyFor(world, story, me)),
-    },
-  })),
+  signedIn('GET /v1/stories/feed', ({ world, me }) => {
+    const active = [...storiesIn(world).values()]
+      .filter((story) => isCurrent(story) && (story.author === me || isFriend(story.author, me)))
+      .filter((story) => !isBlocked(story.author, me))
+      .sort(newestFirst)
+      .map((story) => storyFor(world, story, me))
+    return { data: { active: active.length ? active : undefined } }
+  }),
   signedIn('GET /v1/stories/archive', ({ world, me }) => ({
     data: [...storiesIn(world).values()]
       .filter(({ author, archived }) => author === me && archived)

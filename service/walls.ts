@@ -1,6 +1,7 @@
 // The walls of groups and of channels for announcements. Each has a chat that nobody reads as such: what is posted and
-// commented on the wall is a message there, so that the members' chat lists show, count and date it like one.
-import { addMessage, changed, postMessage, removeMessage, tellOfEdit, type NewMessage } from './chat'
+// commented on the wall is a message there, so that the members' chat lists show, count and date it like one. Nobody is told
+// of it: clients ask.
+import { addMessage, type NewMessage } from './chat'
 import { findChannel, mayPostInChannel, mayReadChannel } from './communityRights'
 import type { Conversation, Message, Person, World } from './world'
 
@@ -36,19 +37,22 @@ export const mayPostOnWall = (world: World, wall: Wall, author: Person): boolean
 export const isCleared = (world: World, wall: Wall & Announced, { id }: Person): boolean =>
   (wall.line?.id ?? Infinity) <= (chatOf(world, wall)?.members.get(id)?.clearedUpTo ?? 0)
 
-/** With a `createdAt` it has stood there before, and nobody has to be told. */
 export function announce(world: World, wall: Wall, item: Announced, fields: NewMessage) {
   const chat = chatOf(world, wall)
-  if (chat) item.line = (fields.createdAt ? addMessage : postMessage)(world, chat, fields)
+  if (chat) item.line = addMessage(world, chat, fields)
 }
 
 export function announceEdit(world: World, { line }: Announced, fields: NewMessage) {
-  if (line) tellOfEdit(world, world.conversations.get(line.conversationId)!, Object.assign(line, fields))
+  if (!line) return
+  Object.assign(line, fields)
+  world.conversations.get(line.conversationId)!.revision += 1
 }
 
 export function withdraw(world: World, items: Announced[]) {
-  const lines = items.flatMap(({ line }) => line ?? [])
-  for (const line of lines) removeMessage(world, world.conversations.get(line.conversationId)!, line)
-  for (const id of new Set(lines.map(({ conversationId }) => conversationId)))
-    changed(world, world.conversations.get(id)!)
+  for (const { line } of items) {
+    const chat = line && world.conversations.get(line.conversationId)
+    if (!chat) continue
+    chat.messages = chat.messages.filter((message) => message !== line)
+    chat.revision += 1
+  }
 }

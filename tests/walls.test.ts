@@ -10,9 +10,13 @@ class Neighbour extends Talker {
   private readonly comments = () => this.page.getByRole('dialog', { name: 'Comments' })
 
   async opensWall(name: string) {
+    await this.page.clock.install()
     await this.page.getByRole('button', { name }).first().click()
     await this.composer().waitFor()
   }
+
+  /** Nobody is told of posts and comments: a page asks for them now and then. */
+  waits = () => this.page.clock.fastForward(30_000)
 
   words = (text: string) => this.text().fill(text)
   async begins(text: string) {
@@ -145,6 +149,10 @@ it('lets two people write, vote and talk on the wall of their group at the same 
   const [anna, ben] = await Promise.all([Neighbour.signsIn('anna', world), Neighbour.signsIn('ben', world)])
   const both = [anna, ben]
   await Promise.all(both.map((one) => one.opensWall(group)))
+  await anna.begins('Who is there?')
+  await anna.publishes()
+  await ben.waits()
+  await ben.countsPosts('Who is there?', 1)
 
   const takesPart = async (one: Neighbour, text: string, answer: string) => {
     await one.begins(text)
@@ -156,29 +164,32 @@ it('lets two people write, vote and talk on the wall of their group at the same 
     takesPart(ben, 'I bring the dice', 'The one with the sheep'),
   ])
   for (const one of both) {
-    await one.presses('Back')
-    await one.opensWall(group)
+    await one.waits()
     await one.countsPosts('I bring the', 2)
     await one.reads(poll, '5 votes')
   }
 
   await Promise.all(both.map((one) => one.opensComments('I bring the pie')))
   await anna.says('Cherry')
-  await ben.readsComment('Cherry')
+  await ben.waits()
   await ben.answers('Cherry')
   await ben.says('Half of it?')
+  await anna.waits()
   await anna.readsComment('Half of it?')
 
   await ben.answers('Cherry')
   await ben.beginsComment('I like')
   await anna.deletesComment('Cherry')
+  await ben.waits()
   await ben.sees('Comment deleted')
   await ben.says('I like apples')
+  await anna.waits()
   await anna.readsComment('I like apples')
 
   await ben.beginsComment('With cream')
   await anna.presses('Close')
   await anna.rewrites('I bring the pie', 'I bring a cake')
+  await ben.waits()
   await ben.reads('I bring a cake', '2 comments')
   await anna.deletes('I bring a cake')
   await ben.meets('close-sockets', {}) // with the connection comes what nobody tells
@@ -297,13 +308,16 @@ it('publishes what is forwarded to a group, and tells its members until they hav
   ])
   await anna.opens('Ben')
   await anna.forwards('Beautiful. Go home', group)
+  await grace.reloads()
   await grace.hasRow(group, /Beautiful. Go home.*1$/)
   await grace.opensWall(group)
   await grace.countsPosts('Beautiful. Go home', 1)
   await anna.opensComments('Beautiful. Go home')
   await anna.says('Who does the washing-up?')
+  await grace.waits()
   await grace.reads('Beautiful. Go home', '1 comment')
   await grace.presses('Back')
+  await grace.reloads()
   await grace.hasRow(group, /washing-up\?$/)
 })
 

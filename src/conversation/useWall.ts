@@ -1,11 +1,9 @@
 // Groups and channels for announcements are walls: people write posts there instead of messages.
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useCommunitiesStore } from '@/communities/communitiesStore'
 import { canPostInChannel } from '@/communities/permissions'
 import { waitAtMost } from '@/core/async'
-import { messengerRealtime } from '@/data/realtime/client'
 import type { Conversation } from '@/data/types'
-import { fieldsOf } from '@/data/wireFields'
 
 export interface Wall {
   ownerType: 'group' | 'channel'
@@ -20,18 +18,6 @@ export function wallOf({ id, type, channelId }: Conversation): Wall | null {
   return channel?.type === 'announcement'
     ? { ownerType: 'channel', ownerId: channel.id, canPost: canPostInChannel(channel) }
     : null
-}
-
-/** What is written, changed and deleted on a wall is told as if it were a message of its chat. */
-export function onWallChange(conversationId: number, callback: () => void): void {
-  const stop = messengerRealtime.subscribe((event) => {
-    const changed =
-      event.type === 'message.created' || event.type === 'message.updated'
-        ? fieldsOf(event.payload)?.conversation_id
-        : event.type === 'message.deleted' && event.payload.conversationId
-    if (changed === conversationId) callback()
-  })
-  onScopeDispose(stop)
 }
 
 const longestLookMs = 5000

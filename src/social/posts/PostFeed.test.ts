@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
-import { expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
 import { fakeService, held, type Reply } from '@/core/session/fakeService'
 import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
 import PostFeed from './PostFeed.vue'
@@ -15,10 +15,11 @@ const postOf = (text: string) => ({
   reactions: [],
 })
 
-function openFeed() {
+function openFeed(of: object = { feed: true }) {
   const page = document.createElement('div')
-  createApp(PostFeed, { feed: true }).use(createPinia()).mount(page)
-  return { page, alert: () => page.querySelector('[role=alert]') }
+  const app = createApp(PostFeed, of).use(createPinia())
+  app.mount(page)
+  return { page, alert: () => page.querySelector('[role=alert]'), close: () => app.unmount() }
 }
 
 it('says once that there are no posts to be had, and shows them when their service is well again', async () => {
@@ -61,4 +62,31 @@ it('keeps the posts while further ones are not to be had, and says so below them
   more()!.click()
   await vi.waitFor(() => expect(page.textContent).toMatch(/Pie.*Tea/s))
   expect(alert()).toBeNull()
+})
+
+it('asks what others write on the wall of a group, for as long as somebody looks at it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const look = vi.spyOn(document, 'visibilityState', 'get')
+  const turnsTo = (state: DocumentVisibilityState) => {
+    look.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  const posts = [postOf('Pie')]
+  const asked = fakeService(() => ({ status: 200, body: { data: { posts } } }))
+  const { page, close } = openFeed({ ownerType: 'group', ownerId: '7' })
+  await vi.waitFor(() => expect(page.textContent).toContain('Pie'))
+  posts.unshift(postOf('Tea'))
+  vi.advanceTimersByTime(30_000)
+  await vi.waitFor(() => expect(page.textContent).toMatch(/Tea.*Pie/s))
+
+  turnsTo('hidden')
+  await nextTick()
+  const before = asked.length
+  vi.advanceTimersByTime(90_000)
+  expect(asked).toHaveLength(before)
+  turnsTo('visible')
+  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(before))
+  close()
+  expect(vi.getTimerCount()).toBe(0)
 })

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { computed } from 'vue'
 import { fakeService, held, type Asked, type Reply } from '@/core/session/fakeService'
 import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { currentUser } from '@/core/session/useAuth'
@@ -350,6 +351,23 @@ it('has what others wrote since, and nothing that they deleted, however far down
   await posts.refreshWall('group', '7')
   await posts.refreshComments('p')
   expect(state()).toEqual([['e', 'd', 'p', 'a'], ['c2', 'c3', 'c4'], 3])
+})
+
+it('leaves on screen as it is what has not changed, and redraws the rest', async () => {
+  const pages = [
+    [post('a'), post('b')],
+    [post('a'), post('b')],
+    [post('a'), post('b', 10, { comments_count: 4 })],
+  ]
+  serve({ 'GET /walls/group/7/posts': () => page(pages.shift()!) })
+  const posts = usePostsStore()
+  const wall = computed(() => posts.postsFor('group', '7'))
+  await posts.ensureWall('group', '7')
+  const before = wall.value
+  await posts.refreshWall('group', '7')
+  expect(wall.value).toBe(before)
+  await posts.refreshWall('group', '7')
+  expect(wall.value.map((one, index) => one === before[index])).toEqual([true, false])
 })
 
 it('says so when a post turns out to be gone', async () => {

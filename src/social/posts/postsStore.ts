@@ -84,7 +84,10 @@ export const usePostsStore = defineStore('posts', () => {
 
   const postOf = (id: string): Post | undefined => toRaw(records).get(id)
   const listOf = (key: string): PostList => toRaw(lists).get(key) ?? noList
-  const changeList = (key: string, fields: Partial<PostList>) => lists.set(key, { ...listOf(key), ...fields })
+  function changeList(key: string, fields: Partial<PostList>): void {
+    const next = { ...listOf(key), ...fields }
+    if (!isSame(listOf(key), next)) lists.set(key, next)
+  }
   const postsIn = (key: string): Post[] =>
     (lists.get(key) ?? noList).ids.flatMap((id) => records.get(id) ?? [])
 
@@ -94,7 +97,7 @@ export const usePostsStore = defineStore('posts', () => {
   }
 
   function keep(post: Post): void {
-    records.set(post.id, post)
+    if (!isSame(postOf(post.id), post)) records.set(post.id, post)
     keptAt.set(post.id, Date.now())
     missing.delete(post.id)
   }
