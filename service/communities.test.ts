@@ -152,13 +152,7 @@ it('opens announcements together with their comments, and closes both', async ()
   const draft = { type: 'announcement', name: ' Eclipse ', category_id: null, poster_role_ids: [] }
   const made = await ask(anna, `POST ${sky}/channels`, draft)
   expect(made.name).toBe('Eclipse')
-  await yanka.hears('chat.conversation.updated', 2)
   await yanka.hears('community.structure.changed')
-  const told = yanka.heard('chat.conversation.updated')
-  expect(told.map((one) => (one as unknown as { channel_id: string }).channel_id)).toEqual([
-    made.discussion_channel_id,
-    made.id,
-  ])
   await anna.send(`DELETE ${sky}/channels/${made.id}`)
   await yanka.hears('chat.conversation.deleted', 2)
   const { channels } = await ask<{ channels: CommunityContent[] }>(yanka, `GET ${sky}/channels`)

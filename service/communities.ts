@@ -1,6 +1,6 @@
 // Communities and their channels.
 import { randomUUID } from 'node:crypto'
-import { changed, right as groupRight } from './chat'
+import { right as groupRight } from './chat'
 import {
   communitiesIn,
   findChannel,
@@ -26,7 +26,7 @@ const iso = (time: number) => new Date(time).toISOString()
 export const communityFor = (world: World, community: Community, viewer: Person) => ({
   id: community.id,
   name: community.name,
-  description: community.description,
+  description: community.description || undefined,
   icon_url: community.icon ? lastingAddress(world, community.icon) : undefined,
   is_public: community.isPublic,
   owner_id: community.ownerId,
@@ -40,7 +40,7 @@ const channelFor = (community: Community, channel: Channel, viewer: Person) => (
   type: channel.type,
   name: channel.name,
   position: channel.position,
-  category_id: channel.categoryId,
+  category_id: channel.categoryId ?? undefined,
   created_at: iso(channel.createdAt),
   discussion_channel_id: channel.commentsId,
   my_permissions: rightsInChannel(community, channel, viewer.id),
@@ -138,10 +138,7 @@ export const communityRoutes = [
   signedIn('POST /v1/communities/:id/channels', (call) => {
     const { world, me, body } = call
     const { community } = ownCommunity(call, may.channels)
-    const { length } = community.channels
     const channel = createChannel(world, community, body)
-    for (const { conversationId } of community.channels.slice(length))
-      changed(world, world.conversations.get(conversationId)!)
     tellCommunity(world, community, 'community.structure.changed')
     return { data: channelFor(community, channel, me) }
   }),

@@ -17,7 +17,6 @@ import { openDirect } from './conversations'
 import { tell } from './realtime'
 import { maySee } from './relations'
 import { Refusal, signedIn, text, type SignedCall } from './router'
-import { conversationFor } from './views'
 import { newMember, records, type Person, type World } from './world'
 
 interface Invite {
@@ -50,13 +49,12 @@ function otherMember(call: SignedCall<'id' | 'userId'>, needed: number) {
 const conversationsOf = (world: World, { channels }: Community) =>
   channels.flatMap(({ conversationId }) => world.conversations.get(conversationId) ?? [])
 
-/** Lets somebody in; what was written before counts as read. */
+/** Lets somebody in; what was written before counts as read. Nobody tells them of the chats: their client asks. */
 function admit(world: World, community: Community, person: Person) {
   community.members.set(person.id, { roles: [], muted: false })
   for (const conversation of conversationsOf(world, community)) {
     const readUpTo = conversation.messages.at(-1)?.id ?? 0
     conversation.members.set(person.id, { ...newMember(standingIn(community, person.id)), readUpTo })
-    tell(world, person.id, 'chat.conversation.updated', conversationFor(world, conversation, person))
   }
   tellCommunity(world, community, 'community.structure.changed')
 }

@@ -51,6 +51,12 @@ it.each<[string, () => Promise<unknown>, whole: object, broken: object, field?: 
   expect(await load()).toMatchObject([whole])
 })
 
+it('takes a channel of a kind that is not known for one with messages', async () => {
+  data = { channels: ['voice', 'announcement', 'stage', null].map((type) => ({ ...named, type })) }
+  const { channels } = await fetchCommunityChannels('1')
+  expect(channels.map(({ type }) => type)).toEqual(['voice', 'announcement', 'text', 'text'])
+})
+
 it('gives a post everything that is drawn', async () => {
   const poll = { options: [{ id: 1, text: 'Yes' }, null] }
   data = { ...post, poll, repost_of: unsigned, reactions: [{}] }

@@ -14,14 +14,15 @@ import {
 import { essential, removal } from '@/core/errors'
 import { pathSegment } from '@/core/pathSegment'
 import { settings } from '@/core/settings'
-import type {
-  Community,
-  CommunityCategory,
-  CommunityChannel,
-  CommunityChannelDraft,
-  CommunityInvitePreview,
-  CommunityMember,
-  CommunityRole,
+import {
+  channelTypeOf,
+  type Community,
+  type CommunityCategory,
+  type CommunityChannel,
+  type CommunityChannelDraft,
+  type CommunityInvitePreview,
+  type CommunityMember,
+  type CommunityRole,
 } from './records'
 
 export const communityRequest = createChatClient(settings.communityApiBase)
@@ -54,6 +55,11 @@ function communityFromWire(value: unknown): Community | null {
   return community && { ...community, description: trimmed(community.description).slice(0, 500) }
 }
 
+function channelFromWire(value: unknown): CommunityChannel | null {
+  const channel = named<CommunityChannel>(value)
+  return channel && { ...channel, type: channelTypeOf(channel.type) }
+}
+
 function memberFromWire(wire: Fields): CommunityMember | null {
   const user_id = keyOf(wire.user_id)
   const role_ids = listOf(wire.role_ids).map(keyOf)
@@ -81,7 +87,7 @@ export interface CommunityChannels {
 export async function fetchCommunityChannels(id: string): Promise<CommunityChannels> {
   const data = fieldsOf(essential(fieldsOf(await communityRequest(`${pathOf(id)}/channels`))?.data))
   return {
-    channels: recordsOf(data?.channels, named<CommunityChannel>),
+    channels: recordsOf(data?.channels, channelFromWire),
     categories: recordsOf(data?.categories, named<CommunityCategory>),
   }
 }
@@ -91,7 +97,7 @@ export async function createCommunityChannel(
   draft: CommunityChannelDraft,
 ): Promise<CommunityChannel> {
   const answer = fieldsOf(await communityRequest(`${pathOf(id)}/channels`, { method: 'POST', body: draft }))
-  const channel = named<CommunityChannel>(answer?.id ? answer : answer?.data)
+  const channel = channelFromWire(answer?.id ? answer : answer?.data)
   if (!channel) throw new Error('create_channel_failed')
   return channel
 }

@@ -1,7 +1,7 @@
 // The communities and their channels as they were last seen: there at once after a start, and without a network.
 import { readCachedRows, writeCachedRows } from '@/data/quietCache'
 import type { CommunityChannels } from './communityApi'
-import type { ChannelType, Community, CommunityCategory, CommunityChannel } from './records'
+import { channelTypeOf, type Community, type CommunityCategory, type CommunityChannel } from './records'
 
 interface CommunityRow {
   id: string
@@ -63,8 +63,6 @@ type ChannelRow = Omit<CommunityChannel, 'created_at' | 'type' | 'discussion_cha
   discussion_channel_id: string | null
 }
 
-const channelTypes: Record<string, ChannelType> = { voice: 'voice', announcement: 'announcement' }
-
 const channelFromRow = ({
   type,
   created_at,
@@ -72,7 +70,7 @@ const channelFromRow = ({
   ...row
 }: ChannelRow): CommunityChannel => ({
   ...row,
-  type: channelTypes[type] ?? 'text',
+  type: channelTypeOf(type),
   created_at: created_at ?? '',
   ...(discussion_channel_id && { discussion_channel_id }),
 })

@@ -1,7 +1,10 @@
 // Keeps the communities that were loaded in step with what others change in them.
+import { watch } from 'vue'
+import { messengerRealtime } from '@/data/realtime/client'
+import { useConversationsStore } from '@/messages/conversationsStore'
+import { refreshChatList } from '@/runtime/catchUp'
 import { onReconnect } from '@/runtime/onReconnect'
 import { useMessengerRuntimeStore } from '@/runtime/runtime'
-import { messengerRealtime } from '@/data/realtime/client'
 import { useCommunitiesStore } from './communitiesStore'
 
 export function followCommunities(): void {
@@ -17,6 +20,17 @@ export function followCommunities(): void {
     void store.load(true)
     for (const { id } of store.communities) refresh(id)
   })
+  // Whoever has come into a community is told of none of the chats in which its messages are.
+  const conversations = useConversationsStore()
+  const withoutChats = () => store.communities.filter(({ id }) => !conversations.byCommunityId.has(id))
+  watch(
+    () =>
+      conversations.isComplete &&
+      withoutChats()
+        .map(({ id }) => id)
+        .join(),
+    (ids) => ids && void refreshChatList(),
+  )
   messengerRealtime.subscribe((event) => {
     if (event.type === 'community.structure.changed' || event.type === 'community.permissions.changed') {
       const { communityId } = event.payload

@@ -23,6 +23,10 @@ export interface CommunityCategory {
 
 export type ChannelType = 'text' | 'voice' | 'announcement'
 
+/** Messages can be written in any channel, also in one of a kind that is not known here. */
+export const channelTypeOf = (type: unknown): ChannelType =>
+  type === 'voice' || type === 'announcement' ? type : 'text'
+
 export interface CommunityChannel {
   id: string
   community_id: string
