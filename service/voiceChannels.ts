@@ -1,7 +1,7 @@
 // Who is in the voice channels, for those who look at them.
 import type { WebSocket } from 'ws'
 import { findChannel, mayReadChannel } from './communityRights'
-import { socketsIn, tellDevice } from './realtime'
+import { tellDevice } from './realtime'
 import { fields, text } from './router'
 import { records, type Person, type World } from './world'
 
@@ -34,10 +34,9 @@ const participantsOf = (id: string, { users, streamers, statuses }: VoiceChannel
   statuses: Object.fromEntries(statuses),
 })
 
-/** Those inside hear of each other, whatever they look at. */
-function tellChannel(world: World, { followers, users }: VoiceChannel, event: string, data: object) {
-  const inside = users.flatMap((userId) => [...(socketsIn(world).get(userId) ?? [])])
-  for (const device of new Set([...followers, ...inside])) tellDevice(device, event, data)
+/** `but` is a device that knows already. */
+function tellChannel({ followers }: VoiceChannel, event: string, data: object, but?: WebSocket) {
+  for (const device of followers) if (device !== but) tellDevice(device, event, data)
 }
 
 /** The media room of a channel tells who is there. */
@@ -45,11 +44,9 @@ export function attendChannel(world: World, id: string, users: string[], streame
   if (!findChannel(world, id)) return // the room of a call
   const channel = voiceChannel(world, id)
   if (String([channel.users, channel.streamers]) === String([users, streamers])) return
-  const left = { ...channel }
   Object.assign(channel, { users, streamers })
   for (const userId of channel.statuses.keys()) if (!users.includes(userId)) channel.statuses.delete(userId)
-  const everybody = { ...channel, users: [...new Set([...left.users, ...users])] }
-  tellChannel(world, everybody, 'voice.participants.update', participantsOf(id, channel))
+  tellChannel(channel, 'voice.participants.update', participantsOf(id, channel))
 }
 
 /** Acts on a frame about a voice channel; frames about anything else are none of its business. */
@@ -72,6 +69,6 @@ export function handleVoiceFrame(
     const { muted, deafened } = fields(frame.payload)
     const status = { muted: muted === true, deafened: deafened === true }
     channel.statuses.set(me.id, status)
-    tellChannel(world, channel, 'voice.user.status', { channel_id: id, user_id: me.id, ...status })
+    tellChannel(channel, 'voice.user.status', { channel_id: id, user_id: me.id, ...status }, device)
   }
 }

@@ -96,6 +96,7 @@ it.each(moments)('muting while it waits for the %s leaves the microphone off', a
   expect([voice.activeChannelId, voice.muted, soundsOn()]).toEqual(['roof', true, 0])
   const status = ['sendVoiceStatus', 'roof', true, false]
   expect(said.at(-1)).toEqual(status)
+  expect(voice.activeParticipants).toMatchObject([{ userId: 'me', isMuted: true }]) // which nobody tells this device
   const onOpen = said.find(([name]) => name === 'onConnectionOpen')![1] as () => void
   said.length = 0
   onOpen() // the service may not have heard it

@@ -189,9 +189,13 @@ export const useCommunityVoiceStore = defineStore('community-voice', () => {
 
   // What others and the phone are told
 
+  /** The others hear of it by event. */
   function tellStatus(): void {
-    if (activeChannelId.value)
-      messengerRealtime.sendVoiceStatus(activeChannelId.value, muted.value, deafened.value)
+    const channelId = activeChannelId.value
+    if (!channelId) return
+    messengerRealtime.sendVoiceStatus(channelId, muted.value, deafened.value)
+    const flags = { muted: muted.value, deafened: deafened.value }
+    roster.setFlags(channelId, getSessionUserId() ?? '', flags)
   }
   messengerRealtime.onConnectionOpen(tellStatus) // what was said before is lost
   const notification = () => ({

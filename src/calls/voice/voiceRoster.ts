@@ -47,6 +47,11 @@ export function createVoiceRoster() {
     )
   }
 
+  function setFlags(channelId: string, userId: string, flags: Flags): void {
+    const users = participantsOf(channelId).map((one) => one.userId)
+    if (users.includes(userId)) setVoiceParticipants(channelId, users, { [userId]: flags })
+  }
+
   function listen(): void {
     stopListening ??= messengerRealtime.subscribe((event) => {
       if (event.type === 'voice.participants.update') {
@@ -55,8 +60,7 @@ export function createVoiceRoster() {
       }
       if (event.type === 'voice.user.status') {
         const { channelId, userId, ...flags } = event.payload
-        const users = participantsOf(channelId).map((one) => one.userId)
-        if (users.includes(userId)) setVoiceParticipants(channelId, users, { [userId]: flags })
+        setFlags(channelId, userId, flags)
       }
     })
   }
@@ -64,6 +68,7 @@ export function createVoiceRoster() {
   return {
     participantsByChannel,
     setVoiceParticipants,
+    setFlags,
     listen,
     subscribeChannel(id: string): void {
       if (subscribed.has(id)) return
