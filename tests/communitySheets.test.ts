@@ -94,6 +94,7 @@ it('lets somebody in by a link, and shows each member what their roles allow', a
   await grace.follows(link)
   await grace.joins()
   await grace.isIn()
+  await grace.sees('There is something in it') // what was written last around the campfire
   await grace.looksAtIt()
   expect(await anna.controls()).toEqual(['Edit', 'Invite', 'New channel', 'Notifications', 'Leave'])
   expect(await grace.controls()).toEqual(['Notifications', 'Leave'])
