@@ -15,7 +15,7 @@ const postOf = (text: string) => ({
   reactions: [],
 })
 
-function openFeed(of: object = { feed: true }) {
+function openFeed(of: Record<string, unknown> = { feed: true }) {
   const page = document.createElement('div')
   const app = createApp(PostFeed, of).use(createPinia())
   app.mount(page)
