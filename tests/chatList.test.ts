@@ -3,6 +3,7 @@ import { expect, inject, it } from 'vitest'
 import { Talker } from './talker'
 
 const phone = { hasTouch: true, isMobile: true }
+const tablet = { wide: { width: 1180, height: 820 }, upright: { width: 820, height: 1180 } }
 const newWorld = () => crypto.randomUUID()
 
 class Person extends Talker {
@@ -61,6 +62,12 @@ class Person extends Talker {
     await this.page.getByRole('menuitem', { name: 'Delete' }).click()
     await this.presses('Delete')
   }
+  async forwards(text: string) {
+    await this.row(text).click()
+    await this.page.getByRole('menuitem', { name: 'Forward', exact: true }).click()
+    await this.page.getByRole('region', { name: 'Forward' }).waitFor()
+  }
+  turnsTablet = (way: keyof typeof tablet) => this.page.setViewportSize(tablet[way])
   isWithNobody = () => this.field().waitFor({ state: 'detached' })
   hasFocusIn = (name: string) =>
     this.page.evaluate((start) => document.activeElement?.textContent.startsWith(start), name)
@@ -175,4 +182,25 @@ it('leaves the keys with the open chat beside the list, and shows no chat once t
   await anna.deletes('Ben Carter')
   await anna.isWithNobody()
   await expect.poll(() => anna.hasFocusIn('Максим')).toBe(true)
+})
+
+it('is in reach of whoever turns a tablet, after a search and while they choose for whom to forward', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), { viewport: tablet.wide })
+  await anna.presses('Search')
+  await anna.searches('carter')
+  await anna.taps('Ben Carter')
+  await anna.canWrite()
+  await anna.turnsTablet('upright')
+  await anna.goesBack()
+  await anna.isAt('/messenger')
+
+  await anna.turnsTablet('wide')
+  await anna.opens('Ben Carter')
+  await anna.forwards('Beautiful. Go home')
+  await anna.turnsTablet('upright')
+  await anna.isAt('/messenger')
+  await anna.taps('Ben Carter')
+  await anna.turnsTablet('wide')
+  await anna.presses('Send')
+  await anna.isWith('Ben Carter')
 })
