@@ -218,13 +218,15 @@ it("keeps everything when the service refuses somebody's first story, and sends 
   await yanka.does('Text')
   await yanka.writesOnStage('So quiet')
   await yanka.does('Done')
-  await yanka.meets('fault', { method: 'POST', path: '/v1/stories$', status: 500 })
+  await yanka.meets('fault', { method: 'POST', path: '/v1/stories$', delay: 1000, status: 500 })
   await yanka.does('Publish')
+  await yanka.canLeave(false)
   await yanka.isToldInMaker('Failed to publish, try again')
   await yanka.hasCaptioned('At the lake')
   await yanka.meets('fault', { method: 'POST', path: '/v1/media/upload$', status: 500 })
   await yanka.does('Publish')
   await yanka.isDone()
+  await yanka.canLeave()
 })
 
 it('shows a story by the middle of its photo, or by the beginning of a film that has no picture', async () => {

@@ -85,11 +85,11 @@ export class Talker {
     await this.field().waitFor({ state: 'detached' })
   }
   reloads = () => this.page.reload()
-  /** The browser would no longer ask whether to leave: what was sent outlives the page. */
-  canLeave = () =>
+  /** The browser would not ask whether to leave: what was sent outlives the page. */
+  canLeave = (can = true) =>
     expect
       .poll(() => this.page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))))
-      .toBe(true)
+      .toBe(can)
   /** Beside this one, in the same browser */
   async opensWindow(): Promise<this> {
     const page = await this.page.context().newPage()

@@ -10,9 +10,18 @@ import { unsentWithoutFiles } from './state'
 
 const name = 'parlivo-unsent-v1'
 
+/** Uploads of which the next page would know nothing */
+const uploads = new Set<Promise<unknown>>()
+
+/** Has the browser ask whoever wants to leave before it has ended. */
+export function endsWithPage<Result>(upload: Promise<Result>): Promise<Result> {
+  uploads.add(upload)
+  return upload.finally(() => uploads.delete(upload))
+}
+
 export function keepUnsentBeyondPage(): void {
   addEventListener('beforeunload', (event) => {
-    if (getSessionUserId() && hasUnsavedMedia()) event.preventDefault() // the browser asks whether to leave
+    if (getSessionUserId() && (uploads.size || hasUnsavedMedia())) event.preventDefault() // the browser asks whether to leave
   })
   const key = `${name}/${newClientMessageId()}` // two pages may go at the same time
   addEventListener('pagehide', () => {

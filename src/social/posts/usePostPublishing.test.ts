@@ -3,6 +3,7 @@ import { beginUserSession, endUserSession } from '@/core/session/generation'
 import { resetUserData } from '@/core/userDataReset'
 import { uploadMediaFile } from '@/data/mediaApi'
 import { useComposerAttachments } from '@/messages/attachments/useComposerAttachments'
+import { keepUnsentBeyondPage } from '@/messages/store/leavingPage'
 import { draftFor, type SubmittedPost } from './postDrafts'
 import { usePostPublishing } from './usePostPublishing'
 
@@ -58,6 +59,17 @@ it('publishes nothing while a file is missing, and sends only that one again', a
   expect(published.map(({ text, media }) => [text, media.map((one) => one.media_id)])).toEqual([
     ['Look', ['cat', 'lake']],
   ])
+})
+
+it('has the browser ask before its files go with the page', async () => {
+  keepUnsentBeyondPage()
+  const canLeave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const { files, publish } = openComposer()
+  files.addFiles([new File(['…'], 'map.pdf', { type: 'application/pdf' })])
+  const publishing = publish()
+  expect(canLeave()).toBe(false)
+  await publishing
+  expect(canLeave()).toBe(true)
 })
 
 it('brings back what was refused, before what was written meanwhile', async () => {

@@ -7,6 +7,7 @@ import type { useComposerAttachments } from '@/messages/attachments/useComposerA
 import { withMeasures } from '@/messages/measures'
 import type { PendingAttachment } from '@/messages/pendingAttachment'
 import { pollDraftOf } from '@/messages/pollForm'
+import { endsWithPage } from '@/messages/store/leavingPage'
 import { tempClientId } from '../socialApi'
 import {
   isUnwritten,
@@ -78,7 +79,7 @@ export function usePostPublishing(
     let isOnItsWay = false
     draft.isPublishing = true
     try {
-      const post = await prepare()
+      const post = await endsWithPage(prepare())
       if (!holds()) return
       if (isEdit) return void (await submit(post))
       const written = { ...draft, media: post.media, refused: post }

@@ -3,6 +3,7 @@ import { t } from '@/core/i18n'
 import { holdSession } from '@/core/session/generation'
 import { toast } from '@/core/ui/toast'
 import { uploadMediaFile } from '@/data/mediaApi'
+import { endsWithPage } from '@/messages/store/leavingPage'
 import type { StoryMedia } from '../stories/storiesApi'
 import { useStoriesStore } from '../stories/storiesStore'
 import { bakeStoryImage, jpegNamed } from './bakeStoryImage'
@@ -60,5 +61,5 @@ export function usePublishing(shown: () => StoryDraft | null) {
     }
   }
 
-  return { isPublishing, hasFailed, publish }
+  return { isPublishing, hasFailed, publish: (draft: StoryDraft) => endsWithPage(publish(draft)) }
 }
