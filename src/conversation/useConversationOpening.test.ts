@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import * as push from '@/core/push'
 import { messengerRealtime } from '@/data/realtime/client'
@@ -12,6 +12,7 @@ import { useConversationOpening } from './useConversationOpening'
 let log: string[]
 /** Loading takes until this is called. */
 let loaded: (isLoaded?: boolean) => void
+const hasList = ref(true)
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 beforeEach(() => {
@@ -35,14 +36,18 @@ beforeEach(() => {
 
 function open(id: number): () => void {
   const panel = effectScope()
+  async function sendSharedFiles() {
+    log.push(
+      `send ${useComposerStore()
+        .takeSharedFiles(id)
+        .map(({ name }) => name)}`,
+    )
+  }
   panel.run(() =>
     useConversationOpening(id, {
       refreshPeer: async () => void log.push('peer'),
       showNewest: () => void log.push('newest'),
-      async sendSharedFiles() {
-        useComposerStore().takeSharedFiles(id)
-        log.push('shared files')
-      },
+      sharedFilesSender: () => (hasList.value ? sendSharedFiles : undefined),
     }),
   )
   return () => panel.stop()
@@ -57,22 +62,24 @@ it('loads a chat, follows it and marks it read; a tapped notification makes it a
   expect(log).toEqual(['load 5 for anna anew', 'follow 5', 'read 5', 'peer', 'newest'])
 })
 
-it('sends what was shared into the chat before it was opened, and while it is open', async () => {
+it('sends what was shared into the chat before it is loaded, as soon as it can be shown, and while it is open', async () => {
   const composer = useComposerStore()
-  const share = (id: number) => composer.shareFilesInto(id, [{ path: '/a', name: 'a', mimeType: '' }])
-  const sent = () => log.filter((entry) => entry === 'shared files').length
-  share(5)
+  const share = (id: number, name: string) =>
+    composer.shareFilesInto(id, [{ path: name, name, mimeType: '' }])
+  const sent = () => log.filter((entry) => entry.startsWith('send'))
+  hasList.value = false
+  share(5, 'lake')
+  open(5)()
+  share(5, 'river')
   open(5)
-  expect(sent()).toBe(0)
-  loaded()
+  expect(sent()).toEqual([])
+  hasList.value = true
   await settle()
-  expect(sent()).toBe(1)
-  share(7)
+  expect(sent()).toEqual(['send lake,river'])
+  share(7, 'cat')
+  share(5, 'map')
   await settle()
-  expect(sent()).toBe(1)
-  share(5)
-  await settle()
-  expect(sent()).toBe(2)
+  expect(sent()).toEqual(['send lake,river', 'send map'])
 })
 
 it('follows nothing and sends nothing once its reader has left', async () => {

@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, ref, watch } from 'vue'
+import { nextTick, onScopeDispose, watch } from 'vue'
 import { consumeOpenedFromPush, setActiveNotificationConversation } from '@/core/push'
 import { messengerRealtime } from '@/data/realtime/client'
 import { useTypingStore } from '@/data/stores/typing'
@@ -9,7 +9,8 @@ import { useComposerStore } from './composer/composerStore'
 interface Opened {
   refreshPeer: () => Promise<void>
   showNewest: () => void
-  sendSharedFiles: () => Promise<void>
+  /** There is none until the chat has a list to show them. */
+  sharedFilesSender: () => (() => Promise<void>) | undefined
 }
 
 /** Requests would hold up the messages on their way to the screen; and what nobody sees was not read. */
@@ -19,14 +20,13 @@ const painted = (): Promise<void> =>
 /** Opens a chat for its reader; when the calling panel goes, nothing of that is left behind. */
 export function useConversationOpening(
   conversationId: number,
-  { refreshPeer, showNewest, sendSharedFiles }: Opened,
+  { refreshPeer, showNewest, sharedFilesSender }: Opened,
 ): void {
   const messages = useMessagesStore()
   const typing = useTypingStore()
   const runtime = useMessengerRuntimeStore()
   const composer = useComposerStore()
   let isOpen = true
-  const isShown = ref(false)
 
   async function open(viewerId: string | null): Promise<void> {
     messages.setActiveConversation(conversationId)
@@ -45,13 +45,14 @@ export function useConversationOpening(
     await nextTick()
     if (!isOpen) return
     showNewest()
-    isShown.value = true
   }
 
-  // Beside the list the chat may be open already when something is shared into it.
+  // Not after the chat is loaded: its reader may have left by then. Beside the list it may also be open already when
+  // something is shared into it.
   watch(
-    () => isShown.value && composer.hasSharedFiles(conversationId),
-    (isWaiting) => isWaiting && void sendSharedFiles(),
+    () => (runtime.isReady && composer.hasSharedFiles(conversationId) ? sharedFilesSender() : undefined),
+    (send) => void send?.(),
+    { immediate: true },
   )
 
   // After a reload the panel is there before the local database is.

@@ -196,8 +196,10 @@ export const useComposerStore = defineStore('messenger.composer', () => {
     setPendingShareDraft: (text: string | null): void => void (pendingShareDraft.value = text),
 
     hasSharedFiles: (conversationId: number): boolean => sharedFilesByConversation.has(conversationId),
-    shareFilesInto: (conversationId: number, files: SharedFile[]): void =>
-      void sharedFilesByConversation.set(conversationId, files),
+    shareFilesInto(conversationId: number, files: SharedFile[]): void {
+      const waiting = sharedFilesByConversation.get(conversationId) ?? []
+      sharedFilesByConversation.set(conversationId, [...waiting, ...files])
+    },
     /** Answers them once. */
     takeSharedFiles(conversationId: number): SharedFile[] {
       const files = sharedFilesByConversation.get(conversationId) ?? []
