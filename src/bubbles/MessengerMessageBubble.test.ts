@@ -40,6 +40,7 @@ afterEach(() => {
 })
 
 function touch(type: string, x = 0, y = 0) {
+  if (type === 'touchstart') row().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   const event = new Event(type, { bubbles: true, cancelable: true })
   row().dispatchEvent(
     Object.assign(event, { touches: type === 'touchend' ? [] : [{ clientX: x, clientY: y }] }),
@@ -143,6 +144,19 @@ it('chooses by a tap while others are chosen, whatever the tap would open otherw
   document.querySelector('a')!.click()
   expect(happened).toEqual(['select', 'select'])
   expect(open).not.toHaveBeenCalled()
+})
+
+it('chooses a voice note whose wave is pressed while others are chosen, and plays nothing', () => {
+  const play = vi.spyOn(player, 'play').mockResolvedValue()
+  show({ selectionMode: true }, { type: 'voice' })
+  const wave = document.querySelector<HTMLElement>('.wave')!
+  wave.setPointerCapture = () => {}
+  for (const type of ['pointerdown', 'pointerup'])
+    wave.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true }))
+  wave.click()
+  wave.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  expect(happened).toEqual(['select', 'select'])
+  expect(play).not.toHaveBeenCalled()
 })
 
 it('opens no link whose words the mouse has just marked', () => {

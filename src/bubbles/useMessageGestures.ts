@@ -65,8 +65,24 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
     },
   })
 
-  function onTouchStart(event: TouchEvent): void {
+  const isChoosing = () => state.selectionMode && !state.textSelecting
+
+  /** The wave of a voice note plays at a press, without a click. */
+  function onPressCapture(event: PointerEvent): void {
     isAnswered = false
+    if (isChoosing()) event.stopPropagation()
+  }
+
+  /** And at a key */
+  function onKeyCapture(event: KeyboardEvent): void {
+    const isOnWave = (event.target as Element).matches('[role=slider]')
+    if (!isChoosing() || !isOnWave || !['Enter', ' '].includes(event.key)) return
+    event.preventDefault()
+    event.stopPropagation()
+    outcomes.toggleSelect()
+  }
+
+  function onTouchStart(event: TouchEvent): void {
     isTouched = true
     swipe.onSwipeTouchStart(event)
     longPress.onTouchStart(event)
@@ -81,11 +97,10 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
 
   /** While messages are being chosen, a tap chooses: also one on a picture or a link, which would open otherwise. */
   function onClickCapture(event: MouseEvent): void {
-    const isChoosing = state.selectionMode && !state.textSelecting
-    if (!isChoosing && !endsMarking(event)) return
+    if (!isChoosing() && !endsMarking(event)) return
     event.preventDefault()
     event.stopPropagation()
-    if (!isChoosing) return onClick(event)
+    if (!isChoosing()) return onClick(event)
     if (!isAnswered) outcomes.toggleSelect()
     isAnswered = false
   }
@@ -118,6 +133,8 @@ export function useMessageGestures(state: State, hasText: () => boolean, outcome
       click: onClick,
     },
     onTouchStart,
+    onPressCapture,
+    onKeyCapture,
     onClickCapture,
   }
 }

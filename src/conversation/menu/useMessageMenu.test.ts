@@ -102,6 +102,22 @@ it('answers a message instead of changing another one, whose new text waits unti
   expect(composer.getEditText(conversationId)).toBe('half of the new')
 })
 
+it.each(['reply', 'edit'] as const)(
+  'ends the choosing of messages for what is written next: %s',
+  async (action) => {
+    const { openMenu, act, selection } = await open()
+    const composer = useComposerStore()
+    const [chosen, written] = showMessages({}, {})
+    selection.toggleSelect(chosen!)
+    openMenu(written!, 0, 0)
+    act(action)
+    await nextTick()
+    expect(selection.hasSelection.value).toBe(false)
+    const { getReplyTo, getEditTarget } = composer
+    expect((action === 'reply' ? getReplyTo : getEditTarget)(conversationId)).toEqual(written)
+  },
+)
+
 it.each([
   ['keeps the keyboard that is up', true, 0],
   ['keeps the keyboard away that was down', false, 2],

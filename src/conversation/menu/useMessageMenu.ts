@@ -2,7 +2,7 @@
 //   <MessengerMessageContextMenu v-bind="menu" @close="closeMenu" @action="act" @reaction="react" />
 //   <MessengerDeleteMessageModal v-bind="deletion" @close="closeDeletion" @confirm="confirmDeletion" />
 //   <MessengerReportMessageSheet v-bind="report" @close="closeReport" />
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import { triggerHaptic } from '@/core/haptics'
 import { t } from '@/core/i18n'
 import { hideKeyboard, onKeyboardDismissed, useKeyboardVisible } from '@/core/keyboard/keyboard'
@@ -78,6 +78,15 @@ export function useMessageMenu(
     beginReply(conversationId, message)
   }
 
+  /** While messages are being chosen there is no field to write in. */
+  async function write(begin: () => void): Promise<void> {
+    if (selection.hasSelection.value) {
+      selection.clearSelection()
+      await nextTick()
+    }
+    begin()
+  }
+
   async function copy({ content }: Message): Promise<void> {
     if (!(await copyText(content ?? ''))) showNotice(t('messenger.accountSettings.copyFailed'))
   }
@@ -92,8 +101,8 @@ export function useMessageMenu(
 
   const effects: Record<MessageAction, (message: Message) => unknown> = {
     retry,
-    reply,
-    edit: (message) => composer.setEditTarget(conversationId, message),
+    reply: (message) => write(() => reply(message)),
+    edit: (message) => write(() => composer.setEditTarget(conversationId, message)),
     copy,
     forward,
     pin: togglePin,
