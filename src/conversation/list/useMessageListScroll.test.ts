@@ -8,6 +8,7 @@ const loadOlder = vi.fn(async () => {})
 const loadNewer = vi.fn(async () => {})
 let canLoadNewer = false
 let emptyPx = 0
+let hasOlder = false
 
 const open = (size = {}) =>
   useMessageListScroll(shallowRef(Object.assign(view, { scrollTop: 0, scrollHeight: 5000 }, size)), {
@@ -15,12 +16,14 @@ const open = (size = {}) =>
     loadOlder,
     loadNewer,
     canLoadOlder: () => true,
+    hasOlder: () => hasOlder,
     canLoadNewer: () => canLoadNewer,
   })
 beforeEach(() => {
   vi.clearAllMocks()
   canLoadNewer = false
   emptyPx = 0
+  hasOlder = false
 })
 
 it.each([
@@ -35,6 +38,16 @@ it.each([
   view.scrollTop = scrollTop
   check()
   expect(loadOlder).toHaveBeenCalledTimes(pages)
+})
+
+it('fills a tall window with older messages, where nobody can scroll to them', async () => {
+  hasOlder = true
+  const { check, loadingOlder } = open({ scrollHeight: 800 })
+  check()
+  await vi.waitFor(() => expect(loadingOlder.value).toBe(false))
+  hasOlder = false
+  check()
+  expect(loadOlder).toHaveBeenCalledOnce()
 })
 
 it('loads one page at a time, and tries again after a failure', async () => {

@@ -15,6 +15,8 @@ interface Pages {
   emptyPx: () => number
   loadOlder: () => Promise<void>
   canLoadOlder: () => boolean
+  /** There are some: where the list does not fill its window, nobody can scroll to them. */
+  hasOlder: () => boolean
   loadNewer: () => Promise<void>
   canLoadNewer: () => boolean
 }
@@ -53,8 +55,8 @@ export function useMessageListScroll(scroller: Readonly<Ref<Scroller | null>>, p
 
     if (now <= newerWithinPx && pages.canLoadNewer()) void load(loadingNewer, pages.loadNewer)
     const overflow = list.scrollHeight - list.clientHeight - pages.emptyPx()
-    if (overflow > leastOverflowPx && overflow - now <= olderWithinPx && pages.canLoadOlder())
-      void load(loadingOlder, pages.loadOlder)
+    const isWanted = overflow > leastOverflowPx ? overflow - now <= olderWithinPx : pages.hasOlder()
+    if (isWanted && pages.canLoadOlder()) void load(loadingOlder, pages.loadOlder)
   }
 
   /** Moves the list away from the newest message. Answers how far it went. */
