@@ -2,9 +2,11 @@
 import { createPinia } from 'pinia'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type VNode } from 'vue'
+import MessengerMessageReplyPreview from './bubbles/MessengerMessageReplyPreview.vue'
 import MessengerReactions from './bubbles/MessengerReactions.vue'
 import InfoQuickActions from './conversation_extras/info/InfoQuickActions.vue'
 import { keepTapsApart } from './core/ui/ownTaps'
+import type { ReplyPreview } from './data/messageDisplay'
 import type { PeerProfile } from './data/types'
 import PendingFiles from './messages/attachments/PendingFiles.vue'
 import { addPollOption } from './messages/pollForm'
@@ -100,4 +102,15 @@ it('two quick taps on "Add friend" do not call a friend whose number takes its p
   const taps = await tapTwice(() => document.querySelector('.action:last-child'))
   expect(document.querySelector('[href^="tel:"]')).not.toBeNull()
   expect(taps.at(-1)!.defaultPrevented).toBe(true)
+})
+
+it('two quick taps on a quote open nothing of the message that comes under the finger', async () => {
+  const preview = { replyToId: 1, senderName: 'Ben', content: 'Hi', type: 'text' } as ReplyPreview
+  const onClick = vi.fn()
+  document.body.innerHTML = '<div></div><a></a>'
+  const photo = document.querySelector('a')!
+  photo.addEventListener('click', onClick)
+  createApp(MessengerMessageReplyPreview, { preview, onClick }).mount('div')
+  await tapTwice(() => (onClick.mock.calls.length ? photo : document.querySelector('.reply')))
+  expect(onClick).toHaveBeenCalledOnce()
 })

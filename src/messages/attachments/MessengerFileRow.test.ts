@@ -23,3 +23,13 @@ it('opens with the first tap in a chat that has been open for an hour', async ()
   await vi.waitFor(() => expect(link()).toBe('https://media.example/2?download=1'))
   app.unmount()
 })
+
+it('downloads a file once for whoever clicks twice', () => {
+  const attachment = { mediaId: null, localUrl: 'about:blank', fileName: 'letter.pdf', fileSize: 1, mimeType: '' }
+  const app = createApp(MessengerFileRow, { attachment })
+  app.mount(document.body)
+  const click = (detail: number) =>
+    document.querySelector('a')!.dispatchEvent(new MouseEvent('click', { cancelable: true, detail }))
+  expect([1, 2].map(click)).toEqual([true, false])
+  app.unmount()
+})
