@@ -1,4 +1,4 @@
-// Previews of web addresses. Nothing is fetched: a few pages are known, the others are named after their address.
+// Previews of web addresses. Nothing is fetched: a few pages are known, of the others only their site.
 import { lastingAddress } from './media'
 import type { World } from './world'
 
@@ -30,12 +30,11 @@ export function previewOf(world: World, address: string) {
   if (!/^https?:/.test(address) || !URL.canParse(address)) return null
   const url = new URL(address)
   const known = pages[address.replace(world.origin, '')]
-  const lastName = url.pathname.split('/').findLast((name) => name !== '') ?? ''
   return {
     url: address,
     domain: url.hostname,
-    title: known?.title ?? (decodeURIComponent(lastName).replace(/[-_]+/g, ' ') || url.hostname),
-    description: known?.description ?? '',
+    title: known?.title,
+    description: known?.description,
     image: known?.picture && lastingAddress(world, known.picture),
   }
 }

@@ -34,7 +34,7 @@ export const sharedRoutes = [
     return {
       data: messages.flatMap((message) =>
         (message.body.match(links) ?? []).map((url) => ({
-          ...(message.linkPreview ?? previewOf(call.world, url)),
+          ...message.linkPreview,
           url,
           message_id: message.id,
           created_at: new Date(message.createdAt).toISOString(),

@@ -110,7 +110,7 @@ it('two quick taps on a quote open nothing of the message that comes under the f
   document.body.innerHTML = '<div></div><a></a>'
   const photo = document.querySelector('a')!
   photo.addEventListener('click', onClick)
-  createApp(MessengerMessageReplyPreview, { preview, onClick }).mount('div')
+  createApp(() => h(MessengerMessageReplyPreview, { preview, onClick })).mount('div')
   await tapTwice(() => (onClick.mock.calls.length ? photo : document.querySelector('.reply')))
   expect(onClick).toHaveBeenCalledOnce()
 })
