@@ -33,9 +33,9 @@ it('has a feed of more than one page for everybody, without a post twice', async
     posts: Post[]
     next_cursor?: string
   }
-  const first = await ask<Page>(ben, 'GET /v1/posts/feed?limit=50')
+  const first = await ask<Page>(ben, 'GET /v1/posts/feed?limit=25')
   await ask(ben, 'POST /v1/posts', draft)
-  const second = await ask<Page>(ben, `GET /v1/posts/feed?limit=25&cursor=${first.next_cursor}`)
+  const second = await ask<Page>(ben, `GET /v1/posts/feed?limit=50&cursor=${first.next_cursor}`)
   const ids = [...first.posts, ...second.posts].map(({ id }) => id)
   expect(ids.length).toBeGreaterThan(40)
   expect(new Set(ids).size).toBe(ids.length)
