@@ -168,6 +168,18 @@ describe('the store of people', () => {
     expect(await cached()).toEqual([])
   })
 
+  it('shows the name and the picture of last time until the new ones are here', async () => {
+    await people.ensure(['anna'])
+    const answer = held<Reply>()
+    asked = fakeService(() => answer.promise)
+    const renewing = people.renew('anna')
+    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    expect(people.nameFor('anna')).toBe('anna!')
+    answer.give({ status: 200, body: { data: [{ id: 'anna', name: 'Annie' }] } })
+    await renewing
+    expect(people.nameFor('anna')).toBe('Annie')
+  })
+
   it('asks again for people whose names may have changed while they were on their way', async () => {
     const loading = people.ensure(['anna'])
     await people.invalidateUserIds()

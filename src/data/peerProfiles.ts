@@ -293,6 +293,11 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
     await ensure(held)
   }
 
+  /** What is known of them stays on the screen until the answer is here. */
+  async function renew(userId: string): Promise<void> {
+    if (rounds.delete(userId)) await ensure([userId])
+  }
+
   const change = (userId: string, fields: Partial<PeerProfile>): void =>
     void profiles.set(userId, { ...(toRaw(profiles).get(userId) ?? blank(userId)), ...fields })
 
@@ -311,6 +316,7 @@ export const usePeerProfilesStore = defineStore('messenger.peerProfiles', () => 
       ),
     askAgain,
     invalidateUserIds,
+    renew,
     getProfile: (userId: string): PeerProfile | null => profiles.get(userId) ?? null,
     /** What can be shown of somebody whose own page is closed to the viewer or fails: their id at the least */
     knownProfile: (userId: string): PeerProfile => profiles.get(userId) ?? blank(userId),

@@ -24,7 +24,7 @@ export async function invalidatePrivacyCacheForUsers(userIds: readonly string[] 
 export async function renewPerson(userId: string): Promise<void> {
   const conversations = useConversationsStore()
   await Promise.all([
-    usePeerProfilesStore().invalidateUserIds([userId]),
+    usePeerProfilesStore().renew(userId),
     // A direct chat has the name and the picture of its other one in its own record.
     conversations.directChatWith(userId) && conversations.refresh(),
   ])

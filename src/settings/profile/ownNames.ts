@@ -22,5 +22,4 @@ export const ownNames = computed<OwnNames>(() => {
 })
 
 /** The own name and picture also stand among those of others. No event tells this device what was changed on it. */
-export const renewOwnProfile = (): void =>
-  void usePeerProfilesStore().invalidateUserIds([currentUser.value?.id ?? ''])
+export const renewOwnProfile = (): void => void usePeerProfilesStore().renew(currentUser.value?.id ?? '')
