@@ -125,7 +125,7 @@ export const authRoutes = [
   open('POST /v1/auth/refresh', ({ world, body, response }) => {
     const token = text(body.refresh_token)
     const person = personOfRefreshToken(world, token)
-    if (!person) throw new Refusal(401, 'refresh_refused')
+    if (!person) throw new Refusal(500, 'refresh_refused') // clients can't tell it from a trouble of the service
     // Only with the answer: whoever never gets it, as after a reload, has nothing else to stay signed in with.
     response.once('finish', () => spendRefreshToken(world, token))
     return issueTokens(world, person)

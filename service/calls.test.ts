@@ -5,7 +5,7 @@ import { signIn, startService, type Client } from './testing'
 startService()
 
 interface Signal {
-  call_id: string
+  call_id: number
   room_name: string
   caller_id: string
   call_type: string

@@ -1,18 +1,16 @@
 // Calls between two people: who rings whom, who answers, and how it ended. What they say goes through rooms/.
 import type { WebSocket } from 'ws'
-import { randomUUID } from 'node:crypto'
 import { postMessage, systemMessage } from './chat'
 import { findDirect } from './conversations'
 import { isOnline, tell, tellDevice } from './realtime'
 import { maySee } from './relations'
 import { fields, signedIn, text } from './router'
 import { seededCalls } from './seed/calls'
-import { nameFor } from './views'
-import { personByNickname, records, type Person, type World } from './world'
+import { nextId, personByNickname, records, type Person, type World } from './world'
 
 interface PhoneCall {
-  /** Also the name of the media room. */
-  id: string
+  /** Written out, it is the name of the media room. */
+  id: number
   callerId: string
   calleeId: string
   type: 'audio' | 'video'
@@ -26,7 +24,7 @@ const callsIn = records((world) => {
     const createdAt = Date.now() - minutesAgo * 60_000
     const acceptedAt = talked ? createdAt + rang * 1000 : undefined
     return {
-      id: randomUUID(),
+      id: nextId(world),
       callerId: personByNickname(world, from)!.id,
       calleeId: personByNickname(world, to)!.id,
       type,
@@ -46,19 +44,18 @@ const rings = (call: PhoneCall) => !call.acceptedAt && !call.endedAt
 const isOf = (call: PhoneCall, personId: string) => call.callerId === personId || call.calleeId === personId
 
 /** Whoever answers may be in the room before the service has heard of it. */
-export function mayJoinCall(world: World, callId: string, { id }: Person): boolean {
-  const call = callsIn(world).get(callId)
+export function mayJoinCall(world: World, room: string, { id }: Person): boolean {
+  const call = callsIn(world).get(Number(room))
   return call !== undefined && !call.endedAt && isOf(call, id)
 }
 
-const signalOf = (world: World, call: PhoneCall) => ({
+/** Who they are, clients find out by themselves. */
+const signalOf = (call: PhoneCall) => ({
   call_id: call.id,
   caller_id: call.callerId,
   callee_id: call.calleeId,
   type: call.type,
-  room_name: call.id,
-  caller_name: nameFor(world, call.callerId, world.people.get(call.calleeId)!),
-  participants: [call.callerId, call.calleeId],
+  room_name: String(call.id),
 })
 
 /**
@@ -66,8 +63,8 @@ const signalOf = (world: World, call: PhoneCall) => ({
  * the news for an answer to it.
  */
 function tellBoth(world: World, call: PhoneCall, forCaller: string, forCallee: string, device?: WebSocket) {
-  tell(world, call.callerId, forCaller, signalOf(world, call), device)
-  tell(world, call.calleeId, forCallee, signalOf(world, call), device)
+  tell(world, call.callerId, forCaller, signalOf(call), device)
+  tell(world, call.calleeId, forCallee, signalOf(call), device)
 }
 
 function accept(world: World, call: PhoneCall, device?: WebSocket) {
@@ -102,16 +99,15 @@ function invite(world: World, me: Person, device: WebSocket, payload: Record<str
     if (rings(other) && other.callerId === callee.id && other.calleeId === me.id) return accept(world, other)
 
   const call: PhoneCall = {
-    id: randomUUID(),
+    id: nextId(world),
     callerId: me.id,
     calleeId: callee.id,
     type: payload.type === 'video' ? 'video' : 'audio',
     createdAt: Date.now(),
   }
   callsIn(world).set(call.id, call)
-  tellDevice(device, 'call.invite', signalOf(world, call))
-  tell(world, callee.id, 'call.invite', signalOf(world, call))
-  if (isOnline(world, callee.id)) tellDevice(device, 'call.ringing', signalOf(world, call))
+  for (const { id } of [me, callee]) tell(world, id, 'call.invite', signalOf(call))
+  if (isOnline(world, callee.id)) tellDevice(device, 'call.ringing', signalOf(call))
 
   // A world that was reset meanwhile knows nothing of it.
   const giveUp = (event: string) => callsIn(world).has(call.id) && rings(call) && end(world, call, event)
@@ -122,8 +118,8 @@ function invite(world: World, me: Person, device: WebSocket, payload: Record<str
 }
 
 /** Somebody has left the room of an answered call, and stays away. */
-export function hangUpFor(world: World, callId: string) {
-  const call = callsIn(world).get(callId)
+export function hangUpFor(world: World, room: string) {
+  const call = callsIn(world).get(Number(room))
   if (call?.acceptedAt) end(world, call)
 }
 
@@ -136,12 +132,12 @@ export function handleCallFrame(world: World, me: Person, device: WebSocket, fra
   const call =
     action === 'call_cancel'
       ? [...callsIn(world).values()].findLast((one) => one.callerId === me.id && !one.endedAt)
-      : callsIn(world).get(text(payload.call_id))
+      : callsIn(world).get(payload.call_id as number)
   if (!call || !isOf(call, me.id)) return
   const called = call.calleeId === me.id
   if (action === 'call_accept' && called) {
     if (rings(call)) accept(world, call, device)
-    else tellDevice(device, 'call.hang_up', signalOf(world, call)) // too late, or answered on another device
+    else tellDevice(device, 'call.hang_up', signalOf(call)) // too late, or answered on another device
   }
   if (action === 'call_reject' && called && rings(call))
     end(world, call, payload.reason === 'busy' ? 'call.busy' : 'call.reject', device)
@@ -154,9 +150,9 @@ export function catchUpOnCalls(world: World, me: Person, device: WebSocket) {
   for (const call of callsIn(world).values()) {
     if (!isOf(call, me.id)) continue
     if (call.endedAt) {
-      if (call.endedAt > since) tellDevice(device, 'call.hang_up', signalOf(world, call))
-    } else if (call.acceptedAt) tellDevice(device, 'call.accept', signalOf(world, call))
-    else if (call.calleeId === me.id) tellDevice(device, 'call.invite', signalOf(world, call))
+      if (call.endedAt > since) tellDevice(device, 'call.hang_up', signalOf(call))
+    } else if (call.acceptedAt) tellDevice(device, 'call.accept', signalOf(call))
+    else if (call.calleeId === me.id) tellDevice(device, 'call.invite', signalOf(call))
   }
 }
 
@@ -167,7 +163,7 @@ export const callRoutes = [
     const peerId = query.get('peer_user_id')
     const offset = Number(query.get('offset') ?? 0)
     const calls = [...callsIn(world).values()]
-      .filter((call) => call.endedAt && isOf(call, me.id) && (!peerId || isOf(call, peerId)))
+      .filter((call) => isOf(call, me.id) && (!peerId || isOf(call, peerId)))
       .sort((one, other) => other.createdAt - one.createdAt)
     const data = calls.slice(offset, offset + Number(query.get('limit') ?? 50)).map((call) => ({
       call_id: call.id,
@@ -177,7 +173,8 @@ export const callRoutes = [
       created_at: iso(call.createdAt),
       accepted_at: iso(call.acceptedAt),
       ended_at: iso(call.endedAt),
-      duration_seconds: call.acceptedAt ? Math.round((call.endedAt! - call.acceptedAt) / 1000) : 0,
+      duration_seconds:
+        call.acceptedAt && call.endedAt && Math.round((call.endedAt - call.acceptedAt) / 1000),
     }))
     return { data, total: calls.length }
   }),

@@ -235,7 +235,7 @@ export const conversationRoutes = [
     data: [
       ...[...world.conversations.values()]
         .filter((conversation) => memberIn(conversation, me)?.muted)
-        .map(({ id }) => ({ scope: 'conversation', target_id: id })),
+        .map(({ id }) => ({ scope: 'conversation', target_id: String(id) })),
       ...[...communitiesIn(world).values()]
         .filter(({ members }) => members.get(me.id)?.muted)
         .map(({ id }) => ({ scope: 'community', target_id: id })),

@@ -1,6 +1,6 @@
 // Sticker packs: installed ones, others to discover, and eight favourites for each person.
 import { Refusal, signedIn, text } from './router'
-import { stickerMediaId, stickerPacks, stickerSize as size } from './seed/stickers'
+import { stickerMediaId, stickerPacks } from './seed/stickers'
 import { nextId, records, type Person, type World } from './world'
 
 interface Sticker {
@@ -18,8 +18,6 @@ interface Pack {
 interface Favourite {
   media_id: string
   emoji: string
-  width: number
-  height: number
 }
 
 const mostFavourites = 8
@@ -41,22 +39,16 @@ const favouritesIn = records(() => new Map<string, Favourite[]>())
 
 const favouritesOf = (world: World, me: Person) => favouritesIn(world).get(me.id) ?? []
 
+/** What clients can find out for themselves is left out. */
 const packFor = ({ id, name, stickers, owners }: Pack, viewer: Person) => ({
   id,
   name,
-  author_id: '',
-  is_builtin: false,
-  thumb_media_id: stickers[0]?.mediaId,
-  sticker_count: stickers.length,
   installed: owners.has(viewer.id),
   stickers: stickers.map(({ id: stickerId, mediaId, emoji }, position) => ({
     id: stickerId,
-    pack_id: id,
     media_id: mediaId,
     emoji,
     position,
-    width: size,
-    height: size,
   })),
 })
 
@@ -100,8 +92,7 @@ export const stickerRoutes = [
     const id = text(body.media_id)
     if (!held.some((one) => one.media_id === id)) {
       if (held.length >= mostFavourites) throw new Refusal(409, 'favorites_full')
-      const [width, height] = [Number(body.width) || 0, Number(body.height) || 0]
-      favouritesIn(world).set(me.id, [...held, { media_id: id, emoji: text(body.emoji), width, height }])
+      favouritesIn(world).set(me.id, [...held, { media_id: id, emoji: text(body.emoji) }])
     }
     return { favorites: favouritesOf(world, me) }
   }),

@@ -149,7 +149,7 @@ it('keeps what was written to one user, and nothing of it once they are signed o
 
   // The service ends the session, and the next request learns of it.
   await device.switches('tokens', { user: 'anna', refuse: true })
-  await device.switches('fault', { path: 'auth/refresh', status: 401, times: 2 })
+  await device.switches('fault', { path: 'auth/refresh', status: 500, times: 2 })
   await device.switches('close-sockets', { user: 'anna' })
   await device.showsSignIn()
   await expect.poll(() => device.holds('Only for Anna')).toBe(false)

@@ -79,15 +79,15 @@ it('ends a call when somebody has left its room and does not come back', async (
   const [anna, ben] = [await online('anna', 'left'), await online('ben', 'left')]
   says(anna, { action: 'call_invite', payload: { callee_id: ben.id } })
   await ben.hears('call.invite')
-  const { call_id: id } = ben.heard('call.invite')[0] as unknown as { call_id: string }
-  says(ben, { action: 'call_accept', payload: { call_id: id } })
+  const call = ben.heard('call.invite')[0] as unknown as { call_id: number; room_name: string }
+  says(ben, { action: 'call_accept', payload: { call_id: call.call_id } })
   await anna.hears('call.accept')
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const comesBack = await enters(anna, id)
+  const comesBack = await enters(anna, call.room_name)
   comesBack.terminate()
   await expect.poll(() => vi.getTimerCount(), patiently).toBe(1)
-  const stays = await enters(anna, id)
-  await enters(ben, id)
+  const stays = await enters(anna, call.room_name)
+  await enters(ben, call.room_name)
   vi.advanceTimersByTime(30_000)
   expect(ben.heard('call.hang_up')).toEqual([])
   stays.terminate()
