@@ -1,4 +1,4 @@
-// Previews of web addresses. Nothing is fetched: a few pages are known, of the others only their site.
+// Previews of web addresses. Nothing is fetched: a few pages are known, of the others only their address.
 import { lastingAddress } from './media'
 import type { World } from './world'
 
@@ -28,11 +28,9 @@ const pages: Record<string, Page> = {
 
 export function previewOf(world: World, address: string) {
   if (!/^https?:/.test(address) || !URL.canParse(address)) return null
-  const url = new URL(address)
   const known = pages[address.replace(world.origin, '')]
   return {
     url: address,
-    domain: url.hostname,
     title: known?.title,
     description: known?.description,
     image: known?.picture && lastingAddress(world, known.picture),
