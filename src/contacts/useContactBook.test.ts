@@ -2,7 +2,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { fakeService, type Reply } from '@/core/session/fakeService'
+import { usePeerProfilesStore } from '@/data/peerProfiles'
+import { notifyContactsBookInvalidated } from '@/data/realtime/contacts'
 import { tryAgainWhileConnected } from '@/data/realtime/tryAgain'
+import { usePresenceStore } from '@/data/stores/presence'
 import { useIncomingContactRequestsStore } from './incomingRequestsStore'
 import { useContactBook } from './useContactBook'
 
@@ -57,6 +60,20 @@ it('shows at once what was found before a step back, but not for long whom the u
   book = effectScope().run(useContactBook)!
   expect([ids(), book.isSearching.value]).toEqual([['ben', 'bella'], false])
   await vi.waitFor(() => expect(ids()).toEqual(['bella']))
+})
+
+it('knows of a new friend whether they are online, which was none of its business before', async () => {
+  const person = (relationship: string, is_online?: boolean) => {
+    answers.book = { status: 200, body: { data: [{ user: { id: 'ben' }, relationship }] } }
+    answers.profiles = { status: 200, body: { data: [{ id: 'ben', is_online }] } }
+  }
+  person('request_outgoing')
+  await book.reload()
+  await vi.waitFor(() => expect(usePeerProfilesStore().knownProfile('ben')).not.toBeNull())
+  person('mutual', true)
+  notifyContactsBookInvalidated()
+  await book.reload()
+  await vi.waitFor(() => expect(usePresenceStore().isUserOnline('ben')).toBe(true))
 })
 
 it('takes back a private name that was taken back on another device, but not because nobody answers', async () => {

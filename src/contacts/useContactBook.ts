@@ -9,6 +9,7 @@ import { readDevicePhoneNumbers } from '@/core/platform/addressBook'
 import { holdSession } from '@/core/session/generation'
 import { useProblem } from '@/core/ui/problem'
 import { fetchAllAliases, fetchUserProfilesSafe, usePeerProfilesStore } from '@/data/peerProfiles'
+import { onContactsBookInvalidated } from '@/data/realtime/contacts'
 import { usePresenceStore } from '@/data/stores/presence'
 import { onReconnect } from '@/runtime/onReconnect'
 import { readCachedAliases, readCachedBook, writeCachedAliases, writeCachedBook } from './contactCaches'
@@ -153,17 +154,19 @@ export function useContactBook() {
     }
   }
 
-  const fetched = new Set<string>()
+  let fetched = new Set<string>()
+  onScopeDispose(onContactsBookInvalidated(() => void (fetched = new Set()))) // new friends see more of each other
   /** Who they are now, and whether they are here. */
   async function loadProfiles(userIds: readonly string[]): Promise<void> {
-    const missing = userIds.filter((id) => !fetched.has(id))
+    const known = fetched
+    const missing = userIds.filter((id) => !known.has(id))
     if (!missing.length) return
     const holds = holdSession()
     void profiles.ensure(missing)
     const people = await fetchUserProfilesSafe(missing)
     if (!holds()) return
     for (const { id, isOnline, lastSeenAt } of people) {
-      fetched.add(id)
+      known.add(id)
       presence.mergeFromServer(id, isOnline, lastSeenAt)
     }
   }
