@@ -65,7 +65,6 @@ export function useContactBook() {
   // Why a list is missing is said in its place, until it is there.
   const bookError = ref('')
   const searchError = ref('')
-  /** Another search takes it away: it would read as an answer to that. */
   const { problem: actionError, begin } = useProblem(wanted)
   const listError = computed(() => (isSearch.value ? searchError : bookError).value)
   const error = computed({
@@ -130,6 +129,7 @@ export function useContactBook() {
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(wanted, () => {
     clearTimeout(timer)
+    actionError.value = '' // it would read as an answer to the search
     isSearching.value = isSearch.value
     timer = setTimeout(search, searchDelayMs)
   })
