@@ -33,11 +33,11 @@ it('has a feed of more than one page for everybody, without a post twice', async
     posts: Post[]
     next_cursor?: string
   }
-  const first = await ask<Page>(ben, 'GET /v1/posts/feed?limit=25')
+  const first = await ask<Page>(ben, 'GET /v1/posts/feed?limit=50')
   await ask(ben, 'POST /v1/posts', draft)
-  const second = await ask<Page>(ben, `GET /v1/posts/feed?limit=50&cursor=${first.next_cursor}`)
+  const second = await ask<Page>(ben, `GET /v1/posts/feed?limit=25&cursor=${first.next_cursor}`)
   const ids = [...first.posts, ...second.posts].map(({ id }) => id)
-  expect(ids.length).toBeGreaterThan(40)
+  expect(ids.length).toBeGreaterThan(60)
   expect(new Set(ids).size).toBe(ids.length)
   expect(second.next_cursor).toBeUndefined()
 })
@@ -45,7 +45,6 @@ it('has a feed of more than one page for everybody, without a post twice', async
 it('shows posts to those they are for', async () => {
   const [anna, ben, grace] = await Promise.all(['anna', 'ben', 'grace'].map((name) => signIn(name, 'rights')))
   const seen = async (person: Client, id: string) => (await feedOf(person)).some((post) => post.id === id)
-  await ben!.send('PATCH /v1/users/me', { profile_visibility: 'everyone' })
   for (const [visibility, byBen, byGrace] of [
     ['everyone', true, true],
     ['friends', true, false],

@@ -188,7 +188,7 @@ function mayRead(world: World, post: Post, viewer: Person): boolean {
   if (!author || (post.original && !isPassedOn && !mayRead(world, post.original, viewer))) return false
   if (post.ownerType !== 'user') return mayReadWall(world, post, viewer) && !isCleared(world, post, viewer)
   if (author === viewer) return true
-  if (areApart(author, viewer) || !maySee('profile', author, viewer)) return false
+  if (areApart(author, viewer)) return false
   return post.visibility === 'everyone' || (post.visibility === 'friends' && isFriend(author, viewer))
 }
 
