@@ -30,6 +30,8 @@ function attach(world: World, name: string, type: string): Attachment {
     mediaId: name,
     type,
     fileName: media.fileName,
+    width: media.width,
+    height: media.height,
   }
 }
 
