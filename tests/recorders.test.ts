@@ -36,10 +36,16 @@ class Speaker extends Talker {
     await this.presses('Voice message')
     await this.page.getByRole('button', { name: 'Voice message', pressed: true }).first().waitFor()
   }
+  private readonly circle = this.page.getByRole('button', { name: 'Video note', exact: true })
   async watchesTheCircle() {
-    await this.presses('Video note')
+    await this.circle.last().click()
     await this.page.getByRole('button', { name: 'Video note', pressed: true }).first().waitFor()
   }
+  seesTheCircleMove = () =>
+    expect
+      .poll(() => this.circle.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime))
+      .toBeGreaterThan(0)
+  seesWhereItStopped = () => this.circle.first().locator('img').waitFor()
   noLongerRecords = () => this.page.getByRole('timer').waitFor({ state: 'detached' })
   has = (count: number, kind: 'Voice message' | 'Video note') =>
     expect
@@ -156,6 +162,13 @@ it('sends a round video, and drops one that is slid away', async () => {
   await anna.isFilmed()
   await anna.letsGo()
   await grace.has(1, 'Video note')
+  await grace.seesTheCircleMove()
+
+  await anna.holds('Record a video message')
+  await anna.isFilmed()
+  await anna.letsGo()
+  await grace.has(2, 'Video note')
+  await grace.seesWhereItStopped()
   await Promise.all([anna.watchesTheCircle(), grace.watchesTheCircle()])
 })
 
