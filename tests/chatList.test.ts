@@ -65,8 +65,11 @@ class Person extends Talker {
   async forwards(text: string) {
     await this.row(text).click()
     await this.page.getByRole('menuitem', { name: 'Forward', exact: true }).click()
-    await this.page.getByRole('region', { name: 'Forward' }).waitFor()
+    await this.forwarding().waitFor()
   }
+  private readonly forwarding = () => this.page.getByRole('region', { name: 'Forward' })
+  sendsThemOn = () => this.forwarding().getByRole('button', { name: 'Send' }).click()
+  hasForwarded = () => this.forwarding().waitFor({ state: 'detached' })
   turnsTablet = (way: keyof typeof tablet) => this.page.setViewportSize(tablet[way])
   isWithNobody = () => this.field().waitFor({ state: 'detached' })
   hasFocusIn = (name: string) =>
@@ -203,4 +206,16 @@ it('is in reach of whoever turns a tablet, after a search and while they choose 
   await anna.turnsTablet('wide')
   await anna.presses('Send')
   await anna.isWith('Ben Carter')
+})
+
+it('leaves the keys to the search that its user has begun while something is still being forwarded', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), { viewport: tablet.wide })
+  await anna.opens('Ben Carter')
+  await anna.forwards('Beautiful. Go home')
+  for (const name of ['Максим', 'Тамара']) await anna.taps(name)
+  await anna.meets('fault', { path: '/forward$', delay: 3000, times: 2 })
+  await anna.sendsThemOn()
+  await anna.presses('Search')
+  await anna.hasForwarded()
+  expect(await anna.isSearching()).toBe(true)
 })
