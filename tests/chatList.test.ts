@@ -70,7 +70,11 @@ class Person extends Talker {
   private readonly forwarding = () => this.page.getByRole('region', { name: 'Forward' })
   sendsThemOn = () => this.forwarding().getByRole('button', { name: 'Send' }).click()
   hasForwarded = () => this.forwarding().waitFor({ state: 'detached' })
-  turnsTablet = (way: keyof typeof tablet) => this.page.setViewportSize(tablet[way])
+  /** Takes its time, as a hand does: Back at once would still belong to what was open before. */
+  async turnsTablet(way: keyof typeof tablet) {
+    await this.page.setViewportSize(tablet[way])
+    await this.page.waitForTimeout(500)
+  }
   isWithNobody = () => this.field().waitFor({ state: 'detached' })
   hasFocusIn = (name: string) =>
     this.page.evaluate((start) => document.activeElement?.textContent.startsWith(start), name)
