@@ -33,19 +33,19 @@ it('has the chat list ask for its line when something was written, edited or del
   const post = { id: 'a', text: 'Tea', author: { id: 'ben' }, created_at: '2026-07-19T09:00:00Z' }
   let posts: object[] = [post]
   const asked = fakeService(() => ({ status: 200, body: { data: { posts } } }))
-  const lists = () => asked.filter(({ call }) => call.endsWith('/chat/conversations')).length
+  const lines = () => asked.filter(({ call }) => call.endsWith('/chat/conversations/7')).length
   const wall = { ownerType: 'group', ownerId: '7', conversationId: 7, canPost: false, topInset: 0 }
   const app = createApp(ConversationWall, wall).use(pinia)
   onTestFinished(() => app.unmount())
   const page = document.createElement('div')
   app.mount(page)
   await vi.waitFor(() => expect(page.textContent).toContain('Tea'))
-  expect(lists()).toBe(0)
+  expect(lines()).toBe(0)
 
   const changes = [[{ ...post, comments_count: 1 }], [{ ...post, text: 'Coffee', comments_count: 1 }], []]
   for (const [index, change] of changes.entries()) {
     posts = change
     await usePostsStore().refreshWall('group', '7')
-    await vi.waitFor(() => expect(lists()).toBe(index + 1))
+    await vi.waitFor(() => expect(lines()).toBe(index + 1))
   }
 })
