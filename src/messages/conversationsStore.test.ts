@@ -143,6 +143,17 @@ describe('the list of the service', () => {
     expect(store.byId.get(1)?.isPinned).toBe(true)
   })
 
+  it('is newer than the one before, which had yet to come when it was asked for', async () => {
+    store.applyRemoteConversation(wire(1))
+    answers[`GET ${path}`] = lists(wire(1, { name: 'Old name' }))
+    const first = store.refresh()
+    while ((await listCachedConversations())[0]?.name !== 'Old name');
+    answers[`GET ${path}`] = lists(wire(1, { name: 'New name' }))
+    expect(store.byId.get(1)?.name).toBe('Chat 1')
+    await Promise.all([first, store.refresh()])
+    expect(store.byId.get(1)?.name).toBe('New name')
+  })
+
   it.each([lists(wire(1), wire(3)), { status: 500 }])(
     'is the one that was asked for last, whatever an earlier question brings',
     async (late) => {
@@ -197,6 +208,27 @@ it('takes the newest message for the last one, and no other', async () => {
   expect((await getCachedConversation(1))?.last_message_preview).toBe('New')
 })
 
+it.each([
+  ['at the same moment, written differently', '2026-01-01T10:00:00.79Z', '2026-01-01T10:00:00.790Z'],
+  ['some milliseconds later', '2026-01-01T10:00:00.793Z', '2026-01-01T10:00:00.790Z'],
+])('follows its last message where the service times the chat %s', (_, last_message_at, createdAt) => {
+  const id = 5
+  const shown = () => store.byId.get(1)?.lastMessagePreview
+  const last = sampleMessage({ id, createdAt })
+  const begin = () =>
+    store.applyRemoteConversation(wire(1, { last_message_at, last_message: { id, body: 'Hi' } }))
+  begin()
+  store.applyLastMessageToConversation({ ...last, content: 'Edited' })
+  expect(shown()).toBe('Edited')
+  begin()
+  const before = sampleMessage({ id: 4, content: 'Before', createdAt: '2026-01-01T09:00:00Z' })
+  store.dropLastMessage(last, before)
+  expect(shown()).toBe('Before')
+  begin()
+  store.dropLastMessage(last)
+  expect(shown()).toBe('')
+})
+
 it('knows what kind of chat it is, though an event does not say', async () => {
   store.applyRemoteConversation(wire(1, { type: 'direct', peer_user_id: 'ben' }))
   store.applyRemoteConversation({ id: 1, unread_count: 2 })
@@ -239,11 +271,19 @@ it('does not take the chat of two people for a new one when it is there', async 
   expect(store.byId.get(1)).toMatchObject({ type: 'group', lastMessageAt: '2026-01-01T10:00:00.000Z' })
 })
 
-it("gives a new chat the viewer's own name for the other person", async () => {
+it.each([
+  ['', 'Grandma'],
+  ['Granny', 'Granny'],
+])("waits for no name to begin a chat, and keeps the newer one: '%s'", async (newer, name) => {
+  const whole = held<Reply>()
   answers[`POST ${path}`] = { status: 200, body: { id: 8, created_at: '2026-01-01' } }
-  answers[`GET ${path}/8`] = { status: 200, body: wire(8, { peer_user_id: 'raisa', name: 'Grandma' }) }
+  answers[`GET ${path}/8`] = whole.promise
   expect(await store.createDirectConversation('raisa')).toBe(8)
-  expect(store.byId.get(8)).toMatchObject({ peerUserId: 'raisa', name: 'Grandma' })
+  expect(store.byId.get(8)).toMatchObject({ type: 'direct', peerUserId: 'raisa', name: '' })
+  store.change(8, { name: newer })
+  whole.give({ status: 200, body: wire(8, { name: 'Grandma' }) })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(store.byId.get(8)).toMatchObject({ name, lastMessageAt: '2026-01-01' })
 })
 
 it('makes no second group when only the answer was lost', async () => {

@@ -17,7 +17,7 @@ import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/da
 import { usePresenceStore } from '@/data/stores/presence'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation, Message } from '@/data/types'
-import { fieldsOf, idOf, text } from '@/data/wireFields'
+import { fieldsOf, idOf, line, text } from '@/data/wireFields'
 import { readChatListSnapshot } from './chatListSnapshot'
 import { isSameRecord } from './messageRules'
 import { cacheConversation, changeCache } from './repository/cacheQueue'
@@ -30,6 +30,7 @@ import {
 import * as repository from './repository/conversations'
 import { takeBackMediaOf } from './repository/mediaSend'
 import type { DeleteScope } from './repository/messages'
+import { toleranceMs } from './repository/threadSync'
 import { failedIn, isBeingRead, isLoaded, seenUpToId } from './store/state'
 
 export const maxPinnedConversations = 5
@@ -37,6 +38,12 @@ export const maxPinnedConversations = 5
 /** Somebody sees all of it. The last message may have yet to come, below what they read. */
 const isSeen = ({ id, lastMessageId }: Conversation): boolean =>
   isBeingRead(id) && (lastMessageId ?? 0) <= seenUpToId.value
+
+/** The service may time a chat a little after its last message, and write the same moment differently. */
+function isLastOf({ lastMessageAt, lastMessageId }: Conversation, { id, createdAt }: Message): boolean {
+  const apartMs = Math.abs(parseTimestampMs(lastMessageAt) - parseTimestampMs(createdAt))
+  return apartMs === 0 || (id === lastMessageId && apartMs <= toleranceMs)
+}
 
 export const useConversationsStore = defineStore('messenger.conversations', () => {
   const items = shallowRef<Conversation[]>([])
@@ -105,7 +112,8 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     const newer = items.value.filter((held) => {
       const revision = listed.get(held.id)?.historyRevision
       const known = before.get(held.id) ?? listedLast.get(held.id)
-      if (known === held) return false
+      // What the last list has brought is not newer than this one either.
+      if (known === held || listedLast.get(held.id) === held) return false
       if (revision === undefined) return !known
       // A pin leaves the revision as it was.
       return known ? held.historyRevision >= revision : held.historyRevision > revision
@@ -213,13 +221,17 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     const id = Number(wire.id)
     // Two people have one chat: the service may have answered an old one, with messages in it.
     if (byId.value.has(id)) return id
-    // Only the service knows the viewer's own name for them.
-    const whole = await repository.fetchConversation(id).catch(() => null)
     const { created_at: last_message_at } = wire
-    applyRemoteConversation(
-      whole ?? { id, type: 'direct', peer_user_id: userId, unread_count: 0, last_message_at },
-    )
+    applyRemoteConversation({ id, type: 'direct', peer_user_id: userId, unread_count: 0, last_message_at })
+    void fetchOwnName(id)
     return id
+  }
+
+  /** Only the service knows the viewer's own name for somebody: it comes once the chat is open. */
+  async function fetchOwnName(id: number): Promise<void> {
+    const holds = holdSession()
+    const whole = await repository.fetchConversation(id).catch(() => null)
+    if (holds() && !byId.value.get(id)?.name) change(id, { name: line(whole?.name) })
   }
 
   const directChatWith = (userId: string | null | undefined): Conversation | undefined =>
@@ -319,13 +331,13 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
 
   /**
    * The message becomes the conversation's last one, unless a newer one is known. `replaced` is what was shown in its place
-   * until now: the copy of a message that is sent, timed by this device, or one that was deleted.
+   * until now, if not itself: the copy of a message that is sent, timed by this device, or one that was deleted.
    */
-  function applyLastMessageToConversation(message: Message, replaced?: Message): void {
+  function applyLastMessageToConversation(message: Message, replaced = message): void {
     const held = byId.value.get(message.conversationId)
     if (!held) return
     const isOlder = parseTimestampMs(message.createdAt) < parseTimestampMs(held.lastMessageAt)
-    if (isOlder && held.lastMessageAt !== replaced?.createdAt) return
+    if (isOlder && !isLastOf(held, replaced)) return
     put({
       ...held,
       ...lastMessageFields(lastMessageSummaryFromMessage(message)),
@@ -340,10 +352,9 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
   /** For a message that its reader deletes. `newest` is what the chat has without it. */
   function dropLastMessage(deleted: Message, newest?: Message): void {
     if (newest) return applyLastMessageToConversation(newest, deleted)
-    const { lastMessageStatus, lastMessageAt } = byId.value.get(deleted.conversationId) ?? {}
+    const held = byId.value.get(deleted.conversationId)
     // Any message of the service has a status.
-    if (lastMessageStatus === null || lastMessageAt === deleted.createdAt)
-      showNoLastMessage(deleted.conversationId)
+    if (held && (held.lastMessageStatus === null || isLastOf(held, deleted))) showNoLastMessage(held.id)
   }
 
   onUserDataReset(() => {

@@ -10,7 +10,7 @@ import {
 } from '@/data/messageDao/messages'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { ConversationRow, Message } from '@/data/types'
-import { isTempMessageId, mergeMessageLists } from '../messageRules'
+import { compareMessages, isTempMessageId, mergeMessageLists } from '../messageRules'
 import { cacheWritten } from './cacheQueue'
 import { fetchMessageContext, MessageNotFoundError, pageSize, type MessageContext } from './messages'
 import { hydrateFromOutbox } from './outbox'
@@ -18,7 +18,7 @@ import { hydrateFromOutbox } from './outbox'
 /** As many messages as an opened chat shows at once */
 export const windowSize = 150
 /** Times of the chat list and of its messages may differ by this much. */
-const toleranceMs = 500
+export const toleranceMs = 500
 
 interface CachedThread {
   /** Newest first */
@@ -35,7 +35,9 @@ export const loadCachedThread = shareRunning(async (conversationId: number): Pro
       getUnsentCachedMessages(conversationId), // may be older, and are nowhere else
       getCachedConversation(conversationId),
     ])
-    return { messages: await hydrateFromOutbox(mergeMessageLists(latest, unsent)), conversation }
+    // The database compares times as texts, in which the service may leave off zeros.
+    const messages = mergeMessageLists(latest, unsent).sort(compareMessages)
+    return { messages: await hydrateFromOutbox(messages), conversation }
   } catch (error) {
     console.warn('[messageRepository] cached thread not read:', error)
     return { messages: [], conversation: null }
