@@ -80,11 +80,13 @@ it('puts pictures into the viewer, however they were sent, and stickers never', 
     message(3, 'sticker', { type: 'image' }),
     { ...message(4, 'image', { type: 'image' }), conversationId: 2 },
     message(5, 'image', { mimeType: 'application/pdf' }),
+    message(6, 'video_circle', { type: 'video', isVideoCircle: true, mediaId: 'circle' }),
+    message(7, 'video_circle', { type: 'video', isVideoCircle: true, mediaId: '' }),
   ]
   const keys = (kind: 'image' | 'video') =>
     galleryItemsForConversation(messages, 1, kind, 'anna', nothing).map(({ key }) => key)
   expect(keys('image')).toEqual(['1-0', '2-2'])
-  expect(keys('video')).toEqual(['2-1'])
+  expect(keys('video')).toEqual(['2-1', '6-0'])
 })
 
 it('finds an attachment again in a newer copy of its message', () => {

@@ -34,13 +34,13 @@ export function useSharedMediaTab(conversationId: () => number | null, kind: Sha
       const page = await fetchSharedLinks(id, before)
       return () => {
         links.value = [...links.value, ...page.links]
-        return page.hasMore
+        return page.hasMore && page.links.length > 0
       }
     }
     const page = await fetchSharedMedia(id, kind, before, currentUser.value?.id ?? null)
     return () => {
       messages.value = [...messages.value, ...page.messages]
-      return page.hasMore
+      return page.hasMore && page.messages.length > 0
     }
   }
 
