@@ -42,11 +42,15 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
 
   let latest = Symbol()
   const retry = () => void refresh().catch(() => {})
+  /** Calls at the same moment are one request. */
+  let beginning: Promise<void> | undefined
   /** Fails as the request does; what was there stays. After an outage of the service it is asked again. */
-  async function refresh(): Promise<void> {
+  const refresh = (): Promise<void> => (beginning ??= ask())
+  async function ask(): Promise<void> {
     const mine = (latest = Symbol())
     const holds = holdSession()
     await readDismissed()
+    beginning = undefined
     const answer = await listIncomingContactRequests().catch((error) => {
       if (isOutage(error)) tryAgainWhileConnected(retry)
       throw error
@@ -67,7 +71,7 @@ export const useIncomingContactRequestsStore = defineStore('messenger-incoming-c
 
   onUserDataReset(() => {
     latest = Symbol()
-    reading = loading = undefined
+    reading = beginning = loading = undefined
     items.value = []
     dismissed.value = new Set()
     void removeValue(key)

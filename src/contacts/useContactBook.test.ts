@@ -97,6 +97,15 @@ it('keeps both who wait for the requests waiting until they are there', async ()
   expect(await Promise.all([waits(), waits()])).toEqual([1, 1])
 })
 
+it('asks for the requests once where two want them at the same moment, and again for whoever comes later', async () => {
+  const asked = fakeService(() => ({ status: 200, body: { data: [] } }))
+  const { refresh } = useIncomingContactRequestsStore()
+  const both = Promise.all([refresh(), refresh()])
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  await Promise.all([both, refresh()])
+  expect(asked).toHaveLength(2)
+})
+
 it('no longer shows a request that was left as it is in another window, also after others are left here', async () => {
   const request = (id: number) => ({ request: { id }, user: { id: `user ${id}` } })
   answers.incoming = { status: 200, body: { data: [request(7), request(8)] } }

@@ -10,7 +10,10 @@ vi.mock('@/social/posts/PostFeed.vue', () => ({ default: { render: () => null } 
 vi.mock('@/social/stories/StoryTray.vue', () => ({ default: { render: () => null } }))
 
 async function open(answer: Reply) {
-  fakeService(({ call }) => (call.endsWith('/ben/profile') ? answer : { status: 404 }))
+  fakeService(({ call }) => {
+    if (call.endsWith('/contacts/add')) return { status: 200, body: { status: 'added' } }
+    return call.endsWith('/ben/profile') ? answer : { status: 404 }
+  })
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [{ path: '/profile/:userId', component: UserProfilePage }],
@@ -39,4 +42,17 @@ it('cleans the names that somebody gave themselves', async () => {
   const name = () => page.querySelector('h1')?.textContent
   await vi.waitFor(() => expect(name()).toMatch(/^Ben!/))
   expect(name()!.length).toBeLessThan(300)
+})
+
+it('shows whom the viewer has added as a friend, though their page does not say so yet', async () => {
+  const page = await open({ status: 200, body: { id: 'ben', nickname: 'ben', is_friend: false } })
+  const add = () =>
+    [...page.querySelectorAll('button')].find(({ textContent }) =>
+      textContent.includes(t('messenger.conversation.info.quickAddFriend')),
+    )
+  await vi.waitFor(() => expect(add()).toBeTruthy())
+  add()!.click()
+  await vi.waitFor(() => expect(add()).toBeUndefined())
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(add()).toBeUndefined()
 })
