@@ -5,6 +5,7 @@ import { ChatApiError } from '@/data/chatTransport'
 import { useConversationsStore } from '@/messages/conversationsStore'
 import { useMessagesStore } from '@/messages/messagesStore'
 import { usePinnedMessagesStore } from '@/messages/pinnedMessagesStore'
+import { newestGates } from '@/messages/store/gate'
 import type { JumpResult } from '@/messages/store/jumps'
 import { conversationId, openPanel, showMessages } from '../testPanel'
 import { usePinsAndJumps } from './usePinsAndJumps'
@@ -71,6 +72,7 @@ it('pins at once between two people and asks where more would be disturbed', asy
   conversations.applyRemoteConversation({ id: conversationId, type: 'community' })
   await togglePin(message!)
   expect([pin.mock.calls.length, pinTarget.value]).toEqual([1, message])
+  const openGate = newestGates.shut(conversationId) // messages are under way: the question does not wait for them
   pin.mockRejectedValueOnce(new ChatApiError(403, 'forbidden', 'Forbidden'))
   await confirmPin({ notify: true })
   // Over the question, which stays
@@ -79,4 +81,5 @@ it('pins at once between two people and asks where more would be disturbed', asy
   await confirmPin({ notify: true })
   expect(pin.mock.lastCall).toEqual([conversationId, message!.id, true])
   expect(pinTarget.value).toBe(null)
+  openGate()
 })

@@ -51,8 +51,8 @@ export function usePinsAndJumps(
   }
 
   /** Its event may come late, or only to others. */
-  const showPin = (messageId: number, pinned: boolean): Promise<void> =>
-    messages.onRemoteMessagePinned({
+  const showPin = (messageId: number, pinned: boolean): void =>
+    void messages.onRemoteMessagePinned({
       conversationId,
       messageId,
       pinned,
@@ -62,7 +62,7 @@ export function usePinsAndJumps(
   const pin = (messageId: number, notify: boolean): Promise<boolean> =>
     attempt(async () => {
       await pins.pin(conversationId, messageId, notify)
-      await showPin(messageId, true)
+      showPin(messageId, true)
     })
 
   /** Where others would be disturbed, it asks first. */
@@ -84,7 +84,7 @@ export function usePinsAndJumps(
     unpinningId.value = messageId
     await attempt(async () => {
       await pins.unpin(conversationId, messageId)
-      await showPin(messageId, false)
+      showPin(messageId, false)
     })
     if (unpinningId.value === messageId) unpinningId.value = null
   }
