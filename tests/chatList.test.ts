@@ -69,6 +69,7 @@ class Person extends Talker {
   }
   private readonly forwarding = () => this.page.getByRole('region', { name: 'Forward' })
   sendsThemOn = () => this.forwarding().getByRole('button', { name: 'Send' }).click()
+  sendsThemOnByKey = () => this.forwarding().getByRole('button', { name: 'Send' }).press('Enter')
   hasForwarded = () => this.forwarding().waitFor({ state: 'detached' })
   /** Takes its time, as a hand does: Back at once would still belong to what was open before. */
   async turnsTablet(way: keyof typeof tablet) {
@@ -222,4 +223,17 @@ it('leaves the keys to the search that its user has begun while something is sti
   await anna.presses('Search')
   await anna.hasForwarded()
   expect(await anna.isSearching()).toBe(true)
+})
+
+it('gives the keys to the open chat once somebody has found by key for whom to forward', async () => {
+  const anna = await Person.signsIn('anna', newWorld(), { viewport: tablet.wide })
+  await anna.opens('Ben Carter')
+  await anna.forwards('Beautiful. Go home')
+  await anna.presses('Search')
+  await anna.searches('carter')
+  await expect.poll(async () => (await anna.chats()).length).toBe(1)
+  await anna.pressesKey('Enter')
+  await anna.sendsThemOnByKey()
+  await anna.hasForwarded()
+  await anna.canWrite()
 })
