@@ -230,6 +230,7 @@ describe('a chat that is opened after a while', () => {
     }
     const texts = await writeMany(ben, 'before', 60)
     const before = await start(anna, sqlite)
+    before.setInForeground(false) // reading changes the chat, too
     await before.open(chat)
     await before.cacheWritten()
     vi.spyOn(console, 'warn').mockReturnValue()
@@ -238,7 +239,6 @@ describe('a chat that is opened after a while', () => {
     await vi.waitFor(() => expect(before.texts(chat).at(-1)).toBe('lost 3'))
     await before.cacheWritten()
     isFull = false
-    before.setInForeground(false) // reading changes the chat, too
     texts.push(...(await writeMany(ben, 'kept', 2)))
     const { history_revision: revision } = (await ben.send(`GET /v1/chat/conversations/${chat}`)).body
     await vi.waitFor(() => expect(before.conversations.byId.get(chat)?.historyRevision).toBe(revision))
