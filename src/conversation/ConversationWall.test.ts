@@ -27,7 +27,7 @@ function open(posts: object[]) {
   return { asked, shows }
 }
 
-it('shows at once what somebody is told of as a message of its chat, or as a change of one', async () => {
+it('shows at once what somebody is told of as a message of its chat, and soon a change of one, however many read it', async () => {
   const posts: object[] = []
   const { asked, shows } = open(posts)
   await vi.waitFor(() => expect(asked.length).toBeGreaterThan(0))
@@ -35,10 +35,18 @@ it('shows at once what somebody is told of as a message of its chat, or as a cha
   const payload = { id: 1, conversation_id: 7, sender_id: 'ben', body: 'Tea', created_at }
   await routeEvent({ type: 'message.created', payload }, 'anna')
   await shows('Tea')
+
+  asked.length = 0
   posts[0] = { ...post, text: 'Coffee' }
-  const chat = { id: 7, history_revision: 2, last_message_at: created_at }
-  await routeEvent({ type: 'conversation.updated', payload: chat }, 'anna')
+  vi.useFakeTimers()
+  for (const history_revision of [2, 3, 4]) {
+    const chat = { id: 7, history_revision, last_message_at: created_at }
+    await routeEvent({ type: 'conversation.updated', payload: chat }, 'anna')
+  }
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.useRealTimers()
   await shows('Coffee')
+  expect(asked.filter(({ call }) => call.endsWith('/posts'))).toHaveLength(1)
 })
 
 it('has the chat list ask for its line when something was written, edited or deleted', async () => {

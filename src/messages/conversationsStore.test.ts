@@ -15,7 +15,7 @@ import { openTestDatabase } from '@/data/sqlite/memory'
 import { tempMessageIdBase } from '@/data/types'
 import { useConversationsStore } from './conversationsStore'
 import { cacheWritten } from './repository/cacheQueue'
-import { addLocalCopy } from './store/state'
+import { addLocalCopy, receive } from './store/state'
 
 const path = '/v1/chat/conversations'
 let store: ReturnType<typeof useConversationsStore>
@@ -229,6 +229,15 @@ it.each([
   expect(shown()).toBe('')
 })
 
+it('leaves the last message in its place when the one right before it is edited', () => {
+  const [first, last] = [5, 6].map((id) => sampleMessage({ id, createdAt: `2026-01-01T10:00:00.${id}Z` }))
+  store.applyRemoteConversation(wire(1, { last_message_at: first!.createdAt, last_message: { id: 5 } }))
+  receive(1, [first!, last!])
+  store.applyLastMessageToConversation({ ...last!, content: 'Last' })
+  store.applyLastMessageToConversation({ ...first!, content: 'Edited' })
+  expect(store.byId.get(1)?.lastMessagePreview).toBe('Last')
+})
+
 it('knows what kind of chat it is, though an event does not say', async () => {
   store.applyRemoteConversation(wire(1, { type: 'direct', peer_user_id: 'ben' }))
   store.applyRemoteConversation({ id: 1, unread_count: 2 })
@@ -281,9 +290,9 @@ it.each([
   expect(await store.createDirectConversation('raisa')).toBe(8)
   expect(store.byId.get(8)).toMatchObject({ type: 'direct', peerUserId: 'raisa', name: '' })
   store.change(8, { name: newer })
-  whole.give({ status: 200, body: wire(8, { name: 'Grandma' }) })
+  whole.give({ status: 200, body: wire(8, { name: 'Grandma', peer_blocked: true }) })
   await new Promise((resolve) => setTimeout(resolve))
-  expect(store.byId.get(8)).toMatchObject({ name, lastMessageAt: '2026-01-01' })
+  expect(store.byId.get(8)).toMatchObject({ name, peerBlocked: !newer, lastMessageAt: '2026-01-01' })
 })
 
 it('makes no second group when only the answer was lost', async () => {

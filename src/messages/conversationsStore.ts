@@ -6,6 +6,7 @@ import { isNetworkOnline } from '@/core/platform/network'
 import { getSessionUserId, holdSession } from '@/core/session/generation'
 import { onUserDataReset } from '@/core/userDataReset'
 import {
+  conversationFromWire,
   lastMessageFields,
   lastMessageSummaryFromMessage,
   sortConversations,
@@ -17,7 +18,7 @@ import { describeNameForLog, isPrivacyDebugEnabled, privacyDebugLog } from '@/da
 import { usePresenceStore } from '@/data/stores/presence'
 import { parseTimestampMs } from '@/data/timestamps'
 import type { Conversation, Message } from '@/data/types'
-import { fieldsOf, idOf, line, text } from '@/data/wireFields'
+import { fieldsOf, idOf, text } from '@/data/wireFields'
 import { readChatListSnapshot } from './chatListSnapshot'
 import { isSameRecord } from './messageRules'
 import { cacheConversation, changeCache } from './repository/cacheQueue'
@@ -31,7 +32,7 @@ import * as repository from './repository/conversations'
 import { takeBackMediaOf } from './repository/mediaSend'
 import type { DeleteScope } from './repository/messages'
 import { toleranceMs } from './repository/threadSync'
-import { failedIn, isBeingRead, isLoaded, seenUpToId } from './store/state'
+import { failedIn, isBeingRead, isLoaded, newestIdOf, seenUpToId } from './store/state'
 
 export const maxPinnedConversations = 5
 
@@ -40,9 +41,11 @@ const isSeen = ({ id, lastMessageId }: Conversation): boolean =>
   isBeingRead(id) && (lastMessageId ?? 0) <= seenUpToId.value
 
 /** The service may time a chat a little after its last message, and write the same moment differently. */
-function isLastOf({ lastMessageAt, lastMessageId }: Conversation, { id, createdAt }: Message): boolean {
-  const apartMs = Math.abs(parseTimestampMs(lastMessageAt) - parseTimestampMs(createdAt))
-  return apartMs === 0 || (id === lastMessageId && apartMs <= toleranceMs)
+function isLastOf(chat: Conversation, { id, createdAt }: Message): boolean {
+  const apartMs = Math.abs(parseTimestampMs(chat.lastMessageAt) - parseTimestampMs(createdAt))
+  // One that has come right behind it may not be the last by id yet.
+  const isNewest = id === chat.lastMessageId && id >= newestIdOf(chat.id)
+  return apartMs === 0 || (isNewest && apartMs <= toleranceMs)
 }
 
 export const useConversationsStore = defineStore('messenger.conversations', () => {
@@ -223,15 +226,17 @@ export const useConversationsStore = defineStore('messenger.conversations', () =
     if (byId.value.has(id)) return id
     const { created_at: last_message_at } = wire
     applyRemoteConversation({ id, type: 'direct', peer_user_id: userId, unread_count: 0, last_message_at })
-    void fetchOwnName(id)
+    void complete(id)
     return id
   }
 
-  /** Only the service knows the viewer's own name for somebody: it comes once the chat is open. */
-  async function fetchOwnName(id: number): Promise<void> {
+  /** Only the service knows the viewer's own name for somebody, and who has blocked whom. A chat with a name has it all. */
+  async function complete(id: number): Promise<void> {
     const holds = holdSession()
-    const whole = await repository.fetchConversation(id).catch(() => null)
-    if (holds() && !byId.value.get(id)?.name) change(id, { name: line(whole?.name) })
+    const whole = conversationFromWire(await repository.fetchConversation(id).catch(() => null))
+    if (!whole || !holds() || byId.value.get(id)?.name) return
+    const { name, iBlocked, peerBlocked, peerDeleted, peerIsBot } = whole
+    change(id, { name, iBlocked, peerBlocked, peerDeleted, peerIsBot })
   }
 
   const directChatWith = (userId: string | null | undefined): Conversation | undefined =>

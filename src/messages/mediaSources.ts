@@ -118,7 +118,7 @@ export const isGalleryVideo = ({ type, mimeType }: MessageAttachment): boolean =
 const isOfKind = (kind: GalleryKind, attachment: MessageAttachment, message: Message): boolean =>
   kind === 'image'
     ? isGalleryImage(attachment, message)
-    : isGalleryVideo(attachment) && !(attachment.isVideoCircle && !attachment.mediaId) // the one player has those
+    : isGalleryVideo(attachment) && (!attachment.isVideoCircle || attachment.mediaId !== '') // the one player has the rest
 
 export function galleryItemsForConversation(
   messages: Message[],
