@@ -115,10 +115,11 @@ export function isGalleryImage(
 export const isGalleryVideo = ({ type, mimeType }: MessageAttachment): boolean =>
   type === 'video' || (type !== 'sticker' && mimeType.startsWith('video/'))
 
+/** A round video without a media id comes from its message: the one player has it. */
 const isOfKind = (kind: GalleryKind, attachment: MessageAttachment, message: Message): boolean =>
   kind === 'image'
     ? isGalleryImage(attachment, message)
-    : isGalleryVideo(attachment) && (!attachment.isVideoCircle || attachment.mediaId !== '') // the one player has the rest
+    : isGalleryVideo(attachment) && (!attachment.isVideoCircle || attachment.mediaId !== '')
 
 export function galleryItemsForConversation(
   messages: Message[],

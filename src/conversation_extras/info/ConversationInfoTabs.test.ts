@@ -16,13 +16,14 @@ async function open(...shared: object[]) {
   })
   const pinia = createPinia()
   setActivePinia(pinia)
-  const app = createApp(ConversationInfoTabs, { conversationId: 1, isGroup: false }).use(pinia)
+  const onClose = vi.fn()
+  const app = createApp(ConversationInfoTabs, { conversationId: 1, isGroup: false, onClose }).use(pinia)
   onTestFinished(() => app.unmount())
   const page = document.createElement('div')
   app.mount(page)
   const tiles = () => page.querySelectorAll<HTMLElement>('[role=tabpanel] button')
   await vi.waitFor(() => expect(tiles()).toHaveLength(shared.length))
-  return { asked, tiles }
+  return { asked, tiles, onClose }
 }
 
 const photo = (id: number, time: string) => ({
@@ -47,10 +48,11 @@ it('opens the tapped photo whatever the order of a page, and asks for no more on
   expect(asked.filter(({ call }) => call.endsWith('/shared'))).toHaveLength(2)
 })
 
-it('plays the tapped round video, which comes from its message', async () => {
+it('plays the tapped round video in the chat where it comes from its message', async () => {
   const circle = { type: 'video_circle', has_media: true, is_video_circle: true, mime_type: 'video/mp4' }
-  const { tiles } = await open({ ...photo(2, '10:00:00Z'), ...circle, attachments: [] })
+  const { tiles, onClose } = await open({ ...photo(2, '10:00:00Z'), ...circle, attachments: [] })
   tiles()[0]!.click()
   expect([viewer.isOpen.value, voicePlaybackStore.isActiveMessage(2)]).toEqual([false, true])
+  expect(onClose).toHaveBeenCalled()
   voicePlaybackStore.stop()
 })
