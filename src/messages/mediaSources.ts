@@ -115,11 +115,14 @@ export function isGalleryImage(
 export const isGalleryVideo = ({ type, mimeType }: MessageAttachment): boolean =>
   type === 'video' || (type !== 'sticker' && mimeType.startsWith('video/'))
 
-/** A round video without a media id comes from its message: the one player has it. */
+/** A round video without a media id comes from its message: the one player has it, not the viewer. */
+export const isOnlyInPlayer = ({ isVideoCircle, mediaId }: MessageAttachment): boolean =>
+  isVideoCircle && !mediaId
+
 const isOfKind = (kind: GalleryKind, attachment: MessageAttachment, message: Message): boolean =>
   kind === 'image'
     ? isGalleryImage(attachment, message)
-    : isGalleryVideo(attachment) && (!attachment.isVideoCircle || attachment.mediaId !== '')
+    : isGalleryVideo(attachment) && !isOnlyInPlayer(attachment)
 
 export function galleryItemsForConversation(
   messages: Message[],
